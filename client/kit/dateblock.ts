@@ -6,4 +6,4 @@ export const dateBlock = (date: string) => html`<time class="date" datetime=${da
   ${dateText(date, "Mmm 'yy")}<b>${dateText(date, 'dd')}</b></time>`;
 
 export const dayCell = (date: string) =>
-  html`<time class="kept" datetime=${date.slice(0, 10)}>${dateText(date, 'dd Mmm yyyy')}</time>`;
+  html`<time class="one-line" datetime=${date.slice(0, 10)}>${dateText(date, 'dd Mmm yyyy')}</time>`;

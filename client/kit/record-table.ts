@@ -6,7 +6,7 @@
 import { html, nothing } from 'lit-html';
 
 /** Stays in one line, as a date or a name. */
-export const kept = (text: string) => html`<span class="kept">${text}</span>`;
+export const oneLine = (text: string) => html`<span class="one-line">${text}</span>`;
 
 /** Stands under the others of its column. */
 export const figure = (value: unknown) => html`<span class="figure">${value}</span>`;

@@ -12,7 +12,7 @@ import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
 import { leave, logOut } from './leaving.ts';
-import { openAccount, opened } from './open.ts';
+import { openAccount, opened } from './open-account.ts';
 import { acceptPerson, deployment, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, quietly } from './server.ts';

@@ -15,7 +15,7 @@ import { finishForgetting } from './forget.ts';
 import { asksToLeave, leaveQuestion, logOut } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
-import { signInAgain } from './open.ts';
+import { signInAgain } from './open-account.ts';
 import { deployment, followDeployment, people } from './people.ts';
 import { type ScreenName, view } from './screens.ts';
 import { offerServices } from './services.ts';

@@ -7,7 +7,7 @@ import { refresh } from './accounts.ts';
 import type { CallRecord } from './database.ts';
 import { focusPage, openModule, pageOf } from './menu.ts';
 import { modules } from './modules.ts';
-import { openAccount, opened, signInAgain } from './open.ts';
+import { openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
 import { connection, endSession, isLeaving } from './server.ts';
 

@@ -8,7 +8,7 @@ import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { showFile, showLMSOvly } from './documents.ts';
 import { closeGallery, launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
-import { opened, pageFilled, pageReady, signInAgain } from './open.ts';
+import { opened, pageFilled, pageReady, signInAgain } from './open-account.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
 import { getVersion } from './version.ts';

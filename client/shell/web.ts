@@ -11,7 +11,7 @@ import { openDatabase } from './database.ts';
 import { documentView } from './documents.ts';
 import { asksToLeave, leave, leaveQuestion, logOut } from './leaving.ts';
 import { followServer } from './news.ts';
-import { openAccount, signInAgain } from './open.ts';
+import { openAccount, signInAgain } from './open-account.ts';
 import { followDeployment, people } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';

@@ -11,7 +11,7 @@ import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { appRoot, lendLogin, opening } from './open.ts';
+import { appRoot, lendLogin, opening } from './open-account.ts';
 import { deployment, people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';

@@ -22,8 +22,8 @@ import {
   postsOf,
   turn,
 } from '../modules/community/records.ts';
-import { isListed, mayWriteOn } from '../modules/community/standing.ts';
-import { own } from '../modules/community/texts.ts';
+import { isListed, mayWriteOn } from '../modules/community/rights.ts';
+import { moduleTexts } from '../modules/community/texts.ts';
 
 const server = serviceOf(timelineService);
 const state = store({ chosen: [] as readonly string[] });
@@ -31,7 +31,7 @@ const pages = () => community.pages.filter(isListed);
 const chosen = () => pages().filter(({ id }) => state.chosen.includes(id));
 
 const withChosen = (run: (...pages: Page[]) => unknown) => () =>
-  chosen().length ? run(...chosen()) : say(own.noAudience);
+  chosen().length ? run(...chosen()) : say(moduleTexts.noAudience);
 
 async function read(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);

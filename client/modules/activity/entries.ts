@@ -326,7 +326,7 @@ const entries = {
     label: 'Smart Attendance',
     right: 'admin',
     only: 'S',
-    open: async () => (await import('./attendance/check-in.ts')).showCheckIn(),
+    open: async () => (await import('./check-in/check-in.ts')).showCheckIn(),
   },
   ownLeave: {
     place: 'more',

@@ -21,4 +21,4 @@ const table = textTable({
   duplicate: [6001, 'Duplicate Record Error'],
 });
 /** What the page itself says, and what the server's codes mean on it. */
-export const { texts: own, codes: messages } = table;
+export const { texts: moduleTexts, codes: messages } = table;

@@ -11,7 +11,7 @@ import { wait } from '../../kit/draw.ts';
 import type { Part, Source } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
-const own = account.member;
+const member = account.member;
 const erasedKey = `gperased${account.id}`;
 const firstPart = 50;
 const nextPart = 30;
@@ -34,7 +34,7 @@ const valuesOf = (message: ChatMessage): Record<keyof typeof columns, Value> => 
   deviceId: message.deviceId,
   toId: message.toId,
   toName: message.toName,
-  account: own,
+  account: member,
 });
 type Row = Record<'id', number> &
   Record<'senderId' | 'sender' | 'text' | 'group' | 'time' | 'role', string> &
@@ -65,7 +65,7 @@ const mark = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
 const saving = (sent: readonly ChatMessage[]): Statement[] => [
   {
     sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn}=?`,
-    each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [own, String(group), id]),
+    each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
   },
   {
     sql: `INSERT INTO ${table}(${Object.values(columns)}) SELECT ${fields.map((_, at) => `?${at + 1}`)} WHERE NOT EXISTS(
@@ -80,7 +80,7 @@ const saving = (sent: readonly ChatMessage[]): Statement[] => [
 async function part(group: Group, before: number, limit: number): Promise<Part> {
   const found = await rows<Row>(
     `SELECT ${messages.all} FROM ${table} WHERE ${inThread} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?`,
-    own,
+    member,
     String(group.id),
     before,
     limit,
@@ -91,10 +91,10 @@ async function part(group: Group, before: number, limit: number): Promise<Part> 
 async function unreadOf(group: string) {
   const [unread] = await rows<{ count: number }>(
     `SELECT count(*) count FROM ${table} WHERE ${inThread} AND ${idColumn}>? AND ${columns.senderId}<>?`,
-    own,
+    member,
     group,
     readSeen()[group] ?? 0,
-    own,
+    member,
   );
   return unread?.count ?? 0;
 }
@@ -113,7 +113,7 @@ const waitingGroups = () =>
     `SELECT t.${thread.group} AS id, g.${known.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
        ON g.${known.id}=t.${thread.group} AND g.${known.account}=t.${thread.account}
      WHERE t.${thread.account}=? AND t.${thread.done}='N' ORDER BY t.rowid`,
-    own,
+    member,
   );
 
 /** Fetches a whole thread, from its newest message back to its first. */
@@ -140,7 +140,7 @@ async function sync() {
       await sql([
         {
           sql: `UPDATE ${threads.name} SET ${thread.done}='Y' WHERE ${thread.account}=? AND ${thread.group}=?`,
-          values: [own, next.id],
+          values: [member, next.id],
         },
       ]);
       const group = groupOf(Number(next.id));
@@ -163,7 +163,7 @@ export const fromCache: Source = {
   async known() {
     const found = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
       `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${known.account}=? ORDER BY rowid`,
-      own,
+      member,
     );
     const waiting = new Set((await waitingGroups()).map(({ id }) => id));
     const groups = found.map(
@@ -189,15 +189,15 @@ export const fromCache: Source = {
         chatGroups.name,
         [known.name, known.id, known.key, known.account, known.branch, known.type, known.kind],
         groups.map(({ name, id, key, branch, type, kind }) => [
-          ...[name, String(id), key, own],
+          ...[name, String(id), key, member],
           ...[branch, type, kind],
         ]),
-        { sql: `${known.account}=?`, values: [own] },
+        { sql: `${known.account}=?`, values: [member] },
       ),
       {
         sql: `INSERT INTO ${threads.name}(${thread.group}, ${thread.done}, ${thread.account}) SELECT ?1, 'N', ?2
           WHERE NOT EXISTS(SELECT 1 FROM ${threads.name} WHERE ${thread.group}=?1 AND ${thread.account}=?2)`,
-        each: groups.map(({ id }) => [String(id), own]),
+        each: groups.map(({ id }) => [String(id), member]),
       },
     ]);
     const waiting = new Set((await waitingGroups()).map(({ id }) => Number(id)));
@@ -214,7 +214,7 @@ export const fromCache: Source = {
     const found = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${table}
        WHERE ${owner}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
-      own,
+      member,
     );
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
@@ -223,7 +223,7 @@ export const fromCache: Source = {
     void (await sql([
       {
         sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn} BETWEEN ? AND ?`,
-        values: [own, String(group), first, last],
+        values: [member, String(group), first, last],
       },
     ])),
   unread: async group => unreadOf(String(group)),

@@ -13,7 +13,7 @@ import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
 import { chat, type Group, showLast, thread } from './state.ts';
-import { noSubjects, own } from './texts.ts';
+import { moduleTexts, noSubjects } from './texts.ts';
 
 export interface Addressee {
   id: string;
@@ -21,7 +21,7 @@ export interface Addressee {
   title: string;
 }
 function composerOf(group: Group, to: string) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = own;
+  const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = moduleTexts;
   const common = { module: 'CHAT', nothing, tooMany, tooLong };
   return composerFor(
     `chat ${group.id} ${to}`,
@@ -62,7 +62,7 @@ const form = createForm([
     label: 'Subject',
     kind: 'select',
     options: () => subjects.list.map(toOption),
-    check: subject => (subject ? undefined : own.noSubject),
+    check: subject => (subject ? undefined : moduleTexts.noSubject),
   },
 ]);
 const toOption = ({ key, name }: Pick<ChatSubject, 'key' | 'name'>) => ({ value: key, label: name });

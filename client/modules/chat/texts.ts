@@ -14,4 +14,4 @@ const table = textTable({
 /** Homework, marks and ratings are given in a subject. */
 export const noSubjects = (group: string) => `${group} has no subjects yet. The office adds them: Erp, More, Set up.`;
 /** What the page itself says, and what the server's codes mean on it. */
-export const { texts: own, codes: messages } = table;
+export const { texts: moduleTexts, codes: messages } = table;

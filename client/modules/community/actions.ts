@@ -7,15 +7,15 @@ import { showMenu } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
 import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
-import { isMine, runsPageOf, standing } from './standing.ts';
-import { own } from './texts.ts';
+import { isMine, rights, runsPageOf } from './rights.ts';
+import { moduleTexts } from './texts.ts';
 
 /** Somebody deleted the post meanwhile. */
 const ifGone = (post: Post) => ({
   codes: {
     27: () => {
       forgetPost(post);
-      say(own.postGone);
+      say(moduleTexts.postGone);
     },
   },
 });
@@ -57,7 +57,7 @@ async function deleteComment(post: Post, comment: Comment) {
   const reply = await ask(community.deleteComment({ comment: comment.key }), { done: texts.deleted });
   if (reply) change(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
-export const mayDeleteComment = (post: Post) => standing.manages && runsPageOf(post);
+export const mayDeleteComment = (post: Post) => rights.manages && runsPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 

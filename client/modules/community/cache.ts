@@ -7,20 +7,20 @@ import { account } from '../../frame/session.ts';
 import { prepareTables, replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 
-const own = account.member;
-const mine = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [own] });
+const member = account.member;
+const mine = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });
 
 /** Works for every account of the device: the shell keeps one database. */
 export const createTables = () => prepareTables([loves, pages, posts, seenNews]);
 
 function replace<C extends string>(table: Table<C | 'account'>, records: readonly { readonly [K in C]?: Value }[]) {
   const fields = (Object.keys(table.columns) as (C | 'account')[]).filter(field => field !== 'account') as C[];
-  const values = records.map(record => [own, ...fields.map(field => record[field] ?? null)]);
+  const values = records.map(record => [member, ...fields.map(field => record[field] ?? null)]);
   const columns = [table.columns.account, ...fields.map(field => table.columns[field])];
   return sql(replaceRows(table.name, columns, values, mine(table)));
 }
 const read = <Row>(table: Table<'account'>) =>
-  rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, own);
+  rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
 export const savePages = (list: readonly PageRow[]) => replace(pages, list);
 export const savedPages = () => read<PageRow>(pages);
@@ -38,9 +38,9 @@ export const savedPromotions = () => kept.read<PromotionRow[]>(promotions) ?? []
 
 export const saveLove = (post: string) =>
   sql(
-    replaceRows(loves.name, [loves.columns.post, loves.columns.account], [[post, own]], {
+    replaceRows(loves.name, [loves.columns.post, loves.columns.account], [[post, member]], {
       sql: `${loves.columns.post} = ? AND ${loves.columns.account} = ?`,
-      values: [post, own],
+      values: [post, member],
     }),
   );
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);

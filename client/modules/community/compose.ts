@@ -11,15 +11,15 @@ import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
-import { standing } from './standing.ts';
-import { own } from './texts.ts';
+import { rights } from './rights.ts';
+import { moduleTexts } from './texts.ts';
 
 const settings = {
   module: 'POST',
   placeholder: 'Type a message',
   maxFiles: 15,
-  tooMany: own.tooManyFiles,
-  nothing: own.nothingToPost,
+  tooMany: moduleTexts.tooManyFiles,
+  nothing: moduleTexts.nothingToPost,
 };
 let composer: Composer;
 const state = store({ pages: [] as readonly Page[], everywhere: false });
@@ -99,7 +99,7 @@ const screen: Screen = {
     <div class="form">
       <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.pages.map(({ name }) => name).join(', ')}</small></div></div>
       ${
-        standing.manages
+        rights.manages
           ? html`<div class="reach"><span id="reach">Applicable for</span>
               <span class="choices" role="radiogroup" aria-labelledby="reach">
                 ${reach(false, 'This Branch')}${reach(true, 'All Branches')}</span></div>`

@@ -6,7 +6,7 @@ import { createForm } from '../../kit/form.ts';
 import { texts } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { community } from './records.ts';
-import type { Details } from './standing.ts';
+import type { Details } from './rights.ts';
 
 const form = createForm([
   { name: 'email', label: 'Email Address', placeholder: 'Email Address', check: problemOf },

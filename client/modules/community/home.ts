@@ -31,7 +31,7 @@ import {
   toPost,
   turn,
 } from './records.ts';
-import { isListed } from './standing.ts';
+import { isListed } from './rights.ts';
 
 const view = store({
   /** The server has answered: what the device kept is no longer needed. */

@@ -7,7 +7,7 @@ import { createTables, savedLoves } from './cache.ts';
 import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
-import { loadStanding } from './standing.ts';
+import { loadRights } from './rights.ts';
 import { messages } from './texts.ts';
 
 const refresh = () => {
@@ -34,7 +34,7 @@ void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.loves = new Set([...state.loves, ...loves]);
 });
-void loadStanding().then(
+void loadRights().then(
   details => details && import('./details.ts').then(({ confirmDetails }) => confirmDetails(details)),
 );
 void showCached();

@@ -19,8 +19,8 @@ import {
   state,
   turn,
 } from './records.ts';
-import { mayWriteOn } from './standing.ts';
-import { own } from './texts.ts';
+import { mayWriteOn } from './rights.ts';
+import { moduleTexts } from './texts.ts';
 
 const write = async (page: Page) => (await import('./compose.ts')).compose(page);
 
@@ -84,7 +84,7 @@ export async function openPost(key: string) {
   if (!reply) return;
   const feed = createFeed();
   addTo(feed, keepPosts(reply.posts, asked));
-  if (!postsOf(feed).length) return say(own.postGone);
+  if (!postsOf(feed).length) return say(moduleTexts.postGone);
   go({
     title: 'Post',
     view: () =>

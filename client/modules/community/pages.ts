@@ -17,7 +17,7 @@ import { writePromotion } from './promotions/form.ts';
 import { promotionList } from './promotions/list.ts';
 import { reachField } from './reach.ts';
 import { community, type Page, state } from './records.ts';
-import { isListed, mayChange, standing } from './standing.ts';
+import { isListed, mayChange, rights } from './rights.ts';
 
 const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
@@ -136,7 +136,7 @@ const show = (tab: Tab, only = false) => {
     isPages() ? { label: 'Add Page', run: () => openForm() } : { label: 'Add Promotion', run: () => writePromotion() };
   go({
     title: only ? tab : 'Pages',
-    actions: () => (standing.manages ? [add()] : []),
+    actions: () => (rights.manages ? [add()] : []),
     view: () => html`
       ${searchBox(isPages() ? 'Search pages' : 'Search promotions', view.filter, text => {
         view.filter = text;

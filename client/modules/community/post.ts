@@ -21,7 +21,7 @@ import {
   showPostOptions,
 } from './actions.ts';
 import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
-import { standing } from './standing.ts';
+import { rights } from './rights.ts';
 import { age, counted } from './words.ts';
 
 /** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
@@ -140,7 +140,7 @@ export interface PostPlace {
 const minute = 60_000;
 /** Drawn anew only when something in it changed: a long feed must not cost a frame at every tap. */
 export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
-  const shown = [...Object.values(post), isLoved(post), state.pages, standing.manages, Math.floor(Date.now() / minute)];
+  const shown = [...Object.values(post), isLoved(post), state.pages, rights.manages, Math.floor(Date.now() / minute)];
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
       ${guard(shown, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}

@@ -5,7 +5,7 @@ import { go } from '../../kit/screens.ts';
 import { searchScreen } from '../../kit/search-screen.ts';
 import { pageRow } from './pages.ts';
 import { state } from './records.ts';
-import { isListed } from './standing.ts';
+import { isListed } from './rights.ts';
 
 const search = store({ text: '' });
 const found = () => {

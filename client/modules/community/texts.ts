@@ -11,4 +11,4 @@ const table = textTable({
   noDetails: [104, 'Error Fetching Details'],
 });
 /** What the page itself says, and what the server's codes mean on it. */
-export const { texts: own, codes: messages } = table;
+export const { texts: moduleTexts, codes: messages } = table;

@@ -17,4 +17,4 @@ const table = textTable({
   sent: [106, 'Sent Successfully'],
 });
 /** What the page itself says, and what the server's codes mean on it. */
-export const { texts: own, codes: messages } = table;
+export const { texts: moduleTexts, codes: messages } = table;

@@ -15,7 +15,7 @@ import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
@@ -77,7 +77,7 @@ export async function editFolder(id: string) {
 }
 
 export function addFiles(id: string, name: string) {
-  const { nothingToPost: nothing, tooManyFiles: tooMany } = own;
+  const { nothingToPost: nothing, tooManyFiles: tooMany } = moduleTexts;
   const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothing, tooMany });
   async function save() {
     if (!(await composer.isReady())) return;

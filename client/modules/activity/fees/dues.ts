@@ -9,7 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { kept, recordTable } from '../../../kit/record-table.ts';
+import { oneLine, recordTable } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
@@ -29,7 +29,7 @@ async function showLines({ id, name }: Owing) {
     view: () =>
       recordTable(reply.lines, {
         'Component Name': line => line.name,
-        Date: ({ day }) => kept(dateText(day, 'dd-Mmm-yy') || '–'),
+        Date: ({ day }) => oneLine(dateText(day, 'dd-Mmm-yy') || '–'),
         Amount: line => amount(line.amount),
         Type: ({ type }) => types[type],
       }),

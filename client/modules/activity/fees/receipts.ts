@@ -11,7 +11,7 @@ import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { figure, kept, recordTable } from '../../../kit/record-table.ts';
+import { figure, oneLine, recordTable } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
@@ -57,7 +57,7 @@ function linesOf({ lines = [], paid, ...receipt }: Receipt) {
       listed.length
         ? recordTable(listed, {
             'Component Name': ({ name }) => name,
-            Date: ({ day }) => kept(dateText(day, 'dd-Mmm')),
+            Date: ({ day }) => oneLine(dateText(day, 'dd-Mmm')),
             Amount: line => amount(line.amount),
             Type: ({ type }) => types[type],
           })

@@ -15,11 +15,11 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
-import { kept } from '../../../kit/record-table.ts';
+import { oneLine } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 
 const server = serviceOf(noticeService);
 
@@ -44,8 +44,8 @@ const composer = createComposer({
   draft: 'notice',
   placeholder: 'Type a message',
   maxFiles: 10,
-  nothing: own.nothingToPost,
-  tooMany: own.tooManyFiles,
+  nothing: moduleTexts.nothingToPost,
+  tooMany: moduleTexts.tooManyFiles,
 });
 
 async function send() {
@@ -104,7 +104,7 @@ const attachedTo = ({ files }: Notice) => {
 const columns = {
   Date: ({ date }: Notice) => dayCell(date),
   Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachedTo(notice)}`,
-  From: ({ author }: Notice) => kept(author),
+  From: ({ author }: Notice) => oneLine(author),
   '': websiteSwitch,
 };
 const noticeRow = (notice: Notice) => {

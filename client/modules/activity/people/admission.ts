@@ -13,7 +13,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { bloodGroup, dateOfBirth, detailFields, genders } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
@@ -94,9 +94,9 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
   );
   const codes = {
     [taken]() {
-      if (!state.proposed) return form.tell('admissionId', own.admissionIdTaken);
+      if (!state.proposed) return form.tell('admissionId', moduleTexts.admissionIdTaken);
       // Somebody else has admitted a student meanwhile: the next id is there at once.
-      say(own.admissionIdTaken);
+      say(moduleTexts.admissionIdTaken);
       void propose();
     },
   };

@@ -10,13 +10,13 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
-import { kept } from '../../../kit/record-table.ts';
+import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { switchButton, toggle } from '../../../kit/tabs.ts';
 import { loadInstitute } from '../institute.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 
 const server = serviceOf(sessionService);
 type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
@@ -36,8 +36,8 @@ const form = createForm([
     kind: 'date',
     rule: required,
     check(ends, { starts = '' }) {
-      if (ends <= starts) return own.endsTooSoon;
-      return Date.parse(ends) - Date.parse(starts) > longestSession * day ? own.sessionTooLong : undefined;
+      if (ends <= starts) return moduleTexts.endsTooSoon;
+      return Date.parse(ends) - Date.parse(starts) > longestSession * day ? moduleTexts.sessionTooLong : undefined;
     },
   },
   {
@@ -94,7 +94,7 @@ const switchShown = (session: Session, at: 0 | 1) => {
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
 const titleOf = (session: Session) =>
-  html`${kept(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
+  html`${oneLine(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
 const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
 /** Whether it is open, and who sees it. */
@@ -109,8 +109,8 @@ const bare = (label: keyof typeof switches, session: Session) => {
 };
 const columns = {
   Session: titleOf,
-  From: ({ starts }: Session) => kept(formatDateForJsp(starts)),
-  To: ({ ends }: Session) => kept(formatDateForJsp(ends)),
+  From: ({ starts }: Session) => oneLine(formatDateForJsp(starts)),
+  To: ({ ends }: Session) => oneLine(formatDateForJsp(ends)),
   Active: (session: Session) => bare('Active', session),
   Emp: (session: Session) => bare('Emp', session),
   Stu: (session: Session) => bare('Stu', session),

@@ -4,7 +4,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
-import { kept } from '../../../kit/record-table.ts';
+import { oneLine } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
@@ -14,7 +14,7 @@ const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
   Title: ({ title }: Suggestion) => title,
   Suggestion: ({ text }: Suggestion) => text,
-  From: ({ sender, class: of }: Suggestion) => kept(`${sender} (${of})`),
+  From: ({ sender, class: of }: Suggestion) => oneLine(`${sender} (${of})`),
 };
 
 export async function showSuggestions() {

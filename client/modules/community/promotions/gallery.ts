@@ -5,14 +5,16 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { own } from '../texts.ts';
-import { content, openId, save } from './open.ts';
+import { moduleTexts } from '../texts.ts';
+import { content, openId, save } from './open-promotion.ts';
 import { server } from './records.ts';
 
 export function addImages() {
   const promotion = openId();
-  addPictures(`promotion images ${promotion}`, { module: 'PRMTN', nothing: own.nothingToPost }, (files, composer) =>
-    save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
+  addPictures(
+    `promotion images ${promotion}`,
+    { module: 'PRMTN', nothing: moduleTexts.nothingToPost },
+    (files, composer) => save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
   );
 }
 async function remove(file: string) {

@@ -8,7 +8,7 @@ import { askSure, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { bears } from '../../../kit/search.ts';
 import { initialRow } from '../initial-row.ts';
 import { state } from '../records.ts';
-import { standing } from '../standing.ts';
+import { rights } from '../rights.ts';
 import { openPromotion } from './banners.ts';
 import { writePromotion } from './form.ts';
 import { change, drop, isOwn, save, server } from './records.ts';
@@ -62,7 +62,7 @@ export const promotionList = (filter: string) => {
   if (all.length) return html`<ul class="list">${repeat(all, ({ id }) => id, row)}</ul>`;
   const none = {
     text: 'No promotions yet',
-    ...(standing.manages && { hint: 'A promotion is a banner on the first screen, with a page behind it.' }),
+    ...(rights.manages && { hint: 'A promotion is a banner on the first screen, with a page behind it.' }),
   };
   return noRows('notice', true, filter ? {} : none);
 };

@@ -7,7 +7,7 @@ import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { age } from '../words.ts';
-import { content, openId } from './open.ts';
+import { content, openId } from './open-promotion.ts';
 import { server } from './records.ts';
 
 const form = createForm([

@@ -7,11 +7,11 @@ import { richText } from '../../../kit/richtext.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { banner } from './banners.ts';
+import { addContact, addDetail, contactsView, detailsView } from './details.ts';
 import { addImages, galleryView } from './gallery.ts';
 import { askToPublish, showOptions } from './list.ts';
 import { beginMessage, notifyView, sendMessage } from './notify.ts';
-import { current, read } from './open.ts';
-import { addContact, addDetail, contactsView, detailsView } from './parts.ts';
+import { current, read } from './open-promotion.ts';
 import { isOwn } from './records.ts';
 
 const tabs = {

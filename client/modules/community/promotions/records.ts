@@ -5,12 +5,12 @@ import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { community, state } from '../records.ts';
-import { standing } from '../standing.ts';
+import { rights } from '../rights.ts';
 
 export const server = serviceOf(promotionService);
 
 /** Those of other branches are there to be read. */
-export const isOwn = ({ branch }: PromotionRow) => standing.manages && branch === account.branch;
+export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
 
 /** As they are by now. */
 export async function readAgain() {

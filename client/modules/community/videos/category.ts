@@ -9,7 +9,7 @@ import { gliding } from '../../../kit/motion.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { createVideoForm, still, watchOutside } from '../../../kit/videos.ts';
-import { standing } from '../standing.ts';
+import { rights } from '../rights.ts';
 import { age } from '../words.ts';
 import { play } from './player.ts';
 import { server } from './server.ts';
@@ -81,13 +81,13 @@ const row = (video: LibraryVideo) => {
     current: video.id === open.watched,
     start: still(video.picture),
     open: () => watch(video),
-    end: standing.manages ? optionsButton(video.title, () => showOptions(video)) : '',
+    end: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
   });
 };
 const screen: Screen = {
   title: () => open.category?.name ?? '',
   look: 'videos',
-  actions: () => (standing.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
+  actions: () => (rights.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
   view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
 };
 

@@ -10,7 +10,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { reachField } from '../reach.ts';
-import { standing } from '../standing.ts';
+import { rights } from '../rights.ts';
 import { openCategory } from './category.ts';
 import { server } from './server.ts';
 
@@ -74,14 +74,14 @@ const row = (category: VideoCategory) => {
     note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
     current: !!watched,
     open: async () => (await openCategory(category)) || categories.refresh(),
-    end: standing.manages
+    end: rights.manages
       ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
       : '',
   });
 };
 const screen: Screen = {
   title: 'Videos',
-  actions: () => (standing.manages ? [{ label: 'Add', run: () => write() }] : []),
+  actions: () => (rights.manages ? [{ label: 'Add', run: () => write() }] : []),
   view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
   // Videos were added or watched, or a category was saved.
   again: () => void categories.refresh(),

@@ -6,13 +6,13 @@ import { addressOf } from '../../../kit/videos.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { sendPost } from '../compose.ts';
 import { state } from '../records.ts';
-import { isInstitute, isListed } from '../standing.ts';
-import { own } from '../texts.ts';
+import { isInstitute, isListed } from '../rights.ts';
+import { moduleTexts } from '../texts.ts';
 
 export async function share({ title, video, picture }: LibraryVideo) {
   const main = state.pages.filter(page => isListed(page) && (page.ownerType.endsWith('@Y') || isInstitute(page)));
   const page = main.find(one => !isInstitute(one)) ?? main[0];
-  if (!page) return say(own.pageGone);
+  if (!page) return say(moduleTexts.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
   if (await sendPost({ pages: [page], text, everywhere: isInstitute(page) }, unwritten)) say('Posted Successfully');
 }

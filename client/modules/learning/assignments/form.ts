@@ -13,7 +13,7 @@ import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
-import { service } from './parts.ts';
+import { service } from './assignment.ts';
 
 /** Nothing while a list is on its way. */
 type Options = readonly Option[] | undefined;

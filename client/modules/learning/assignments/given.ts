@@ -12,13 +12,13 @@ import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
-import { kept } from '../../../kit/record-table.ts';
+import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
-import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './parts.ts';
+import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './assignment.ts';
 
 const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
 type Tab = keyof typeof kinds;
@@ -60,7 +60,7 @@ const row = (given: GivenRow) => {
 };
 const columns = {
   Assignment: nameOf,
-  Created: ({ created }: GivenRow) => kept(shortDay(created)),
+  Created: ({ created }: GivenRow) => oneLine(shortDay(created)),
   Status: whenOf,
   Rating: (given: GivenRow) => (isPending(given) ? '' : stars(Number(given.rating))),
   Remark: ({ remark }: GivenRow) => remark,

@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
-import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './parts.ts';
+import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './assignment.ts';
 
 /** An assignment that is open, with what its students made of it. */
 interface Open {

@@ -9,15 +9,15 @@ import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
-import { kept } from '../../../kit/record-table.ts';
+import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { managesCourses } from '../rights.ts';
+import { factsOf, service, shortDay, titleOf } from './assignment.ts';
 import { change, handOut } from './form.ts';
-import { factsOf, service, shortDay, titleOf } from './parts.ts';
 import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
@@ -87,8 +87,8 @@ const row = (one: AssignmentRow) => html`${dayOver(one)}
 const columns = {
   Assignment: titleOf,
   Class: ({ place }: AssignmentRow) => place,
-  Created: ({ created }: AssignmentRow) => kept(shortDay(created)),
-  'Submit by': ({ due }: AssignmentRow) => kept(shortDay(due)),
+  Created: ({ created }: AssignmentRow) => oneLine(shortDay(created)),
+  'Submit by': ({ due }: AssignmentRow) => oneLine(shortDay(due)),
   Submitted: ({ submitted }: AssignmentRow) => submitted,
   Reviewed: ({ reviewed }: AssignmentRow) => reviewed,
   By: ({ author }: AssignmentRow) => (managesCourses() ? author : ''),

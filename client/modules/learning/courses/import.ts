@@ -13,7 +13,7 @@ import { go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { loadSubjects } from './subjects.ts';
 
 const server = serviceOf(importService);
@@ -131,7 +131,7 @@ const importContent = createPage({
   rows: ({ subjects }) => subjects,
   view: ticks,
   send: (chosen, of) => server.takeContents({ subjects: keysOf(chosen), own: of.own }),
-  done: own.imported,
+  done: moduleTexts.imported,
 });
 const linkSubjects = createPage({
   title: 'Link Subjects',
@@ -166,7 +166,7 @@ const steps: [label: string, about: string, run: () => unknown][] = [
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],
   ['Link Subject', 'Subjects of new classes to those that you have', linkSubjects],
   ['Import Content', 'Chapters with all that they hold', importContent],
-  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncContents(), own.synced)],
+  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncContents(), moduleTexts.synced)],
 ];
 const menu: Screen = {
   title: 'Import',

@@ -8,7 +8,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { endOf } from '../times.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
@@ -91,7 +91,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       form: message,
       keeps: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ state, text, exam: key }, message), { done: own.sent });
+        const sent = await ask(exams.announceExam({ state, text, exam: key }, message), { done: moduleTexts.sent });
         if (sent && state === 'P') void reload();
         if (sent) state = 'D';
         return sent;

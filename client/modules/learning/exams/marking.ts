@@ -17,7 +17,7 @@ import { go } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { typed } from '../../../kit/typed.ts';
 import { optionList, paperView } from '../paper-view.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { lateText } from '../times.ts';
 import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
@@ -37,7 +37,7 @@ interface Sheet {
 }
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
-  const later = () => say(`${own.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
+  const later = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
   const call = sittings.sheet({ exam: exam.key, student: row.student });
   const reply = await ask(call, { cover: true, codes: { [examCodes.notOver]: later } });
   if (!reply) return;

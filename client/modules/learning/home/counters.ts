@@ -13,7 +13,7 @@ const all: Counter[] = [
     label: 'Q&A',
     right: 'staff',
     figures: ({ questions: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
-    open: async () => (await import('../questions/open.ts')).showOpenQuestions(),
+    open: async () => (await import('../questions/waiting.ts')).showOpenQuestions(),
   },
   {
     label: 'Assignment',

@@ -21,7 +21,7 @@ import { richText } from '../../../kit/richtext.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
 import { writeAnswer } from './answer.ts';
-import { keep, kept, type Thread } from './kept.ts';
+import { keepThread, keptThread, type Thread } from './cache.ts';
 import { lineToSend } from './line.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
 import { age } from './words.ts';
@@ -52,7 +52,7 @@ async function fetchThread(open: Open, mode: '1' | '2'): Promise<Thread | undefi
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
   const thread = { question: found, answers: reply.answers, comments: reply.comments };
-  void keep(thread);
+  void keepThread(thread);
   return thread;
 }
 /** The list's own row is brought up to date, so that the list shows what happened here. */
@@ -60,7 +60,7 @@ async function load(open: Open, mode: '1' | '2' = '1') {
   const { question } = open;
   // What is on view stays there when the server can't be had.
   const told = await fetchThread(open, mode);
-  const thread = told ?? (open.at === 'here' ? undefined : await kept(question));
+  const thread = told ?? (open.at === 'here' ? undefined : await keptThread(question));
   if (open.question !== question) return;
   if (!thread) {
     if (open.at === 'loading') open.at = 'failed';

@@ -6,7 +6,7 @@ import { isStem, type Numbered, numbered, totalMarks } from '../../../../contrac
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Given } from '../answering/answers.ts';
-import { standing } from '../answering/parts.ts';
+import { progressLine } from '../answering/views.ts';
 
 export type Row = Numbered<SatQuestion>;
 interface Section {
@@ -80,4 +80,4 @@ export function change(question: SatQuestion, part: Partial<Given>, typing = fal
   paper.around.changed?.(question, given, typing, taken);
 }
 
-export const progress = () => standing({ ...paper.around, attempted: attempted() });
+export const progress = () => progressLine({ ...paper.around, attempted: attempted() });

@@ -6,7 +6,7 @@ import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
 import { ticked, typed } from '../../../kit/typed.ts';
-import { cellList, choiceList, legend } from '../answering/parts.ts';
+import { cellList, choiceList, legend } from '../answering/views.ts';
 import { wordsOf } from '../paper-view.ts';
 import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
 

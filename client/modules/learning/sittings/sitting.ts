@@ -19,7 +19,7 @@ import { clock, type Entry, hearRefusals, outbox, save, sendAll, service, unsent
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { endOf, here } from '../times.ts';
 import {
   answerable,
@@ -54,7 +54,8 @@ function showQueue() {
 /** Asks until the server lets the student in, or says why not. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'S' | 'V') {
   const start = here(`${startDay} ${startTime}:00`);
-  const notYet = () => say(`${own.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
+  const notYet = () =>
+    say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
     // Thousands may stand at one door: who waits for long asks less often.
     for (let pause = 1000; ; pause = Math.min(2 * pause, 6000)) {

@@ -13,7 +13,7 @@ import { askSure } from '../../../kit/screens.ts';
 import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
-import { own } from '../texts.ts';
+import { moduleTexts } from '../texts.ts';
 import { countsUp, elapsed, noteEnd, noteTimes } from './elapsed.ts';
 import { server } from './server.ts';
 
@@ -130,7 +130,7 @@ async function hear() {
   if (!(await isSent())) return;
   const state = await refresh(test => quietly(server.key, { test }));
   if (state !== 'B' || !paper.isOpen) return;
-  say(endOf(paper.test) - clock.now() > 2000 ? own.submitted : overText, 'note');
+  say(endOf(paper.test) - clock.now() > 2000 ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
 }

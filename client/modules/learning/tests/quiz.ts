@@ -10,7 +10,7 @@ import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { askSure, go, type Screen, showOverlay } from '../../../kit/screens.ts';
-import { cellList } from '../answering/parts.ts';
+import { cellList } from '../answering/views.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
 import { server } from './server.ts';

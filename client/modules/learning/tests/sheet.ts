@@ -5,7 +5,7 @@ import { type GivenTest, noOption, type TestQuestion } from '../../../../contrac
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
-import { type Cell, cellList, choiceList, legend, standing } from '../answering/parts.ts';
+import { type Cell, cellList, choiceList, legend, progressLine } from '../answering/views.ts';
 import { countsUp, taken } from './elapsed.ts';
 import {
   answeredCount,
@@ -25,7 +25,7 @@ const isQuiz = () => paper.test.type === 'A';
 const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
 const strip = () => {
   const [count, all] = [answeredCount(), paper.questions.length];
-  return html`${standing({
+  return html`${progressLine({
     attempted: !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
     ...(paper.isOpen && {
       time: { label: countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },

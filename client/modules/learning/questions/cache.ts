@@ -12,13 +12,13 @@ const rows = {
   answer: inColumns(columns.answer),
   comment: inColumns(columns.comment),
 };
-export const keep = ({ question, answers, comments }: Thread) =>
+export const keepThread = ({ question, answers, comments }: Thread) =>
   keepLists(`q${question.id}`, {
     QUES: [rows.question.pack(question)],
     ANS: answers.map(rows.answer.pack),
     CMNT: comments.map(rows.comment.pack),
   });
-export async function kept({ id }: QuestionRow): Promise<Thread | undefined> {
+export async function keptThread({ id }: QuestionRow): Promise<Thread | undefined> {
   const { QUES, ANS = [], CMNT = [] } = (await readLists(`q${id}`, ['QUES', 'ANS', 'CMNT'])) ?? {};
   const [question] = (QUES ?? []).map(({ id, key, parts }) => rows.question.read(id, key, parts));
   return (

@@ -4,35 +4,35 @@ import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { community, type Page, type Post, state } from './records.ts';
 
-const standingOf = (access: string | null) => ({
+const rightsOf = (access: string | null) => ({
   /** Runs the pages: an administrator, or staff with the right to. */
   manages: isAdmin || (access ?? '').split(/[@,]/).includes('mShare'),
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
-export const standing = store(standingOf(mayUse('mShare') ? 'mShare' : account.access));
+export const rights = store(rightsOf(mayUse('mShare') ? 'mShare' : account.access));
 
 /** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
-export async function loadStanding() {
+export async function loadRights() {
   const reply = await quietly(community.contacts, {});
   if (!reply) return undefined;
-  Object.assign(standing, standingOf(reply.access));
+  Object.assign(rights, rightsOf(reply.access));
   return reply.people.find(details => details.confirm === '1');
 }
 
-export type Details = NonNullable<Awaited<ReturnType<typeof loadStanding>>>;
+export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
 /** The page of the whole institute is there for good. */
 export const isInstitute = ({ kind, audience, ownerType }: Page) =>
   kind === 'X' || (kind === 'O' && audience === account.organisation && ownerType.endsWith('@Y'));
 
-export const mayChange = (page: Page) => standing.manages && isOwn(page) && !isInstitute(page);
+export const mayChange = (page: Page) => rights.manages && isOwn(page) && !isInstitute(page);
 export const mayWriteOn = (page: Page) =>
-  standing.manages || (standing.writes && page.owner !== account.organisation && page.owner !== account.head);
+  rights.manages || (rights.writes && page.owner !== account.organisation && page.owner !== account.head);
 export const isMine = (post: Post) => post.authorId === account.member;
 export function runsPageOf(post: Post) {
   const page = state.pages.find(({ id }) => id === post.pageId);
-  return standing.manages && !!page && isOwn(page);
+  return rights.manages && !!page && isOwn(page);
 }
 
 /** Some kinds serve other parts of the system and are never listed. */

@@ -3,14 +3,14 @@ import './answering.css';
 import { html, nothing } from 'lit-html';
 import { type IconName, icon } from '../../../kit/icons.ts';
 
-interface Standing {
+interface Progress {
   time?: { label: string; text(): string } | undefined;
   /** "3/10" */
   attempted: string;
   /** Whether the answers are at the server. */
   state?: (() => string) | undefined;
 }
-export const standing = ({ time, attempted, state }: Standing) => html`<div class="progress">
+export const progressLine = ({ time, attempted, state }: Progress) => html`<div class="progress">
   ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
   <span><small>Attempted</small><b>${attempted}</b></span>
   ${state ? html`<small role="status">${state()}</small>` : ''}</div>`;

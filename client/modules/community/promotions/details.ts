@@ -10,7 +10,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
-import { content, openId, save } from './open.ts';
+import { content, openId, save } from './open-promotion.ts';
 import { server } from './records.ts';
 
 interface Part<Name extends string> {

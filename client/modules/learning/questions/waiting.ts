@@ -5,7 +5,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { figure, kept } from '../../../kit/record-table.ts';
+import { figure, oneLine } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { go, optionsButton, type Screen, screenAside } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
@@ -37,7 +37,7 @@ const columns = () => ({
   Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
   Subject: ({ subject }: QuestionRow) => subject,
   Asked: ({ author, place, time }: QuestionRow) =>
-    html`${kept(author)} <small>${[place, time && age(time)].filter(Boolean).join(', ')}</small>`,
+    html`${oneLine(author)} <small>${[place, time && age(time)].filter(Boolean).join(', ')}</small>`,
   Answers: ({ answers }: QuestionRow) => figure(answers),
   Votes: ({ likes }: QuestionRow) => figure(likes),
   Views: ({ views }: QuestionRow) => figure(shortCount(views)),
