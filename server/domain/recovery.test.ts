@@ -61,6 +61,17 @@ test('nobody is led to confirm an address that a colleague has written down', as
   store.run('insert into details(account, mail) values (?, ?)', account(isha), 'clerk@example.org');
   const [person] = (await own(isha).contacts()).people;
   assert.deepEqual([person!.confirm, person!.email], ['1', null]);
+  // Nor is a parent who works elsewhere, by the record of the child.
+  const child = actAs('9000000008');
+  store.run("update details set mail = 'clerk@example.org' where account = ?", account(child));
+  const shown = async () => (await own(child).contacts()).people[0]!.email;
+  assert.equal(await shown(), 'clerk@example.org');
+  const work = store.insert(
+    "insert into account(person, branch, role, since) select person, 5, 'E', 0 from account where id = ?",
+    account(child),
+  );
+  assert.equal(await shown(), null);
+  store.run('delete from account where id = ?', work);
 });
 
 test('a link ends after some wrong numbers, after three days, and with the next one', async () => {

@@ -7,7 +7,7 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { accountsOf, type Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
 import { canSend, sendOut } from './outbox.ts';
@@ -36,8 +36,9 @@ export function mailOf(caller: Caller) {
   const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
   return {
-    // A colleague who looks after records could have put an own address there, for others to confirm unread.
-    mail: given ?? (caller.student ? mail : null),
+    // Whoever looks after records could have put an own address there, for others to confirm unread: it would open all
+    // accounts of the number, also a parent's who works at a school.
+    mail: given ?? (accountsOf(phone).every(({ role }) => role === 'S') ? mail : null),
     isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
