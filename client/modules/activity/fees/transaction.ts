@@ -53,6 +53,7 @@ export async function addTransaction(student: Student, seen: string) {
   ]);
   const adding = formScreen({
     title: 'Add Transaction',
+    purpose: 'Debit is charged, Credit is taken off',
     form,
     closes: true,
     save({ component, amount, type, note, day }) {
