@@ -63,6 +63,15 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await back();
 
+  await step('Teachers').click();
+  await home.getByRole('button', { name: 'One', exact: true }).click();
+  await home.getByRole('button', { name: /^One A/ }).click();
+  await home.getByRole('button', { name: 'Add Ines Roy' }).click();
+  await back();
+  await expect(home.getByRole('button', { name: /^One A/ })).toContainText('Ines Roy');
+  await back();
+  await back();
+
   await step('First student').click();
   await home.getByRole('button', { name: /One/ }).click();
   await home.getByLabel('Name', { exact: true }).fill('Asim Das');

@@ -21,8 +21,8 @@ export const schoolHome = service(
       access: as<string | null>(),
       figures: `maxList: ${figures}`,
       sessions: 'subLst: id name starts ends _ _ current:1/0?',
-      /** `subjects`: how many each has. */
-      classes: 'subMrk: id name subjects',
+      /** `subjects`: how many each has; `untaught`: how many of its groups nobody teaches yet. */
+      classes: 'subMrk: id name subjects untaught',
       /** For who promotes students: how many should be in this year's classes and are not. */
       waiting: as<string | null>('lft'),
       /** What a student can pay for beside the fee. */

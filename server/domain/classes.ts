@@ -25,12 +25,13 @@ export const sessionsOf = (caller: Caller) =>
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
     ...[caller.session, caller.head, Number(holds(caller, 'mnMnu_34')), caller.session],
   );
-export const classesOf = ({ head }: Caller, session: number | null) =>
-  store.all<Row<'id name subjects'>>(
-    `select cast(id as text) id, name, cast((select count(*) from subject where class = class.id) as text) subjects
+export const classesOf = ({ branch, head }: Caller, session: number | null) =>
+  store.all<Row<'id name subjects untaught'>>(
+    `select cast(id as text) id, name, cast((select count(*) from subject where class = class.id) as text) subjects,
+       cast((select count(*) from chat_group g where g.class = class.id and g.branch = ?
+         and not exists (select 1 from chat_member where chat_group = g.id)) as text) untaught
      from class where branch = ? and academic_session is ? order by position, id`,
-    head,
-    session,
+    ...[branch, head, session],
   );
 
 export interface Named {

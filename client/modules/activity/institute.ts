@@ -27,7 +27,11 @@ export const institute = store({
   /** The academic session that the administration works in, and whose figures these are. */
   session: undefined as SchoolHome['sessions'][number] | undefined,
   /** The classes of the session that runs, or the courses with the number of their batches. */
-  classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & { subjects?: string; batches?: string })[],
+  classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & {
+    subjects?: string;
+    untaught?: string;
+    batches?: string;
+  })[],
   /** Students who should be in this year's classes by now, for who promotes them. */
   waiting: 0,
   /** What a student can pay for beside the fee. */

@@ -46,6 +46,7 @@ async function added(name: string, call: Promise<{ id: number }>): Promise<Named
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
 const removed = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
 
+const openClass = async (of: Named) => (await import('./open-class.ts')).openClass(of, { openSections, openSubjects });
 const classes = createNames<Named>({
   what: words.one,
   extra: isSchool
@@ -63,9 +64,7 @@ const classes = createNames<Named>({
   add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
   rename: ({ id }, name) => renamed(server.rename({ name, id })),
   remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
-  open: isSchool
-    ? async of => (await import('./open-class.ts')).openClass(of, { openSections, openSubjects })
-    : openSubjects,
+  open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
   if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
@@ -113,3 +112,4 @@ const choose = (what: string, next: (of: Named) => unknown) =>
   chooseClass({ title: words.one, purpose: `Choose a ${words.one.toLowerCase()} for its ${what}` }, next);
 export const showSections = () => choose('sections', openSections);
 export const showSubjects = () => choose('subjects', openSubjects);
+export const showTeachers = () => choose('teachers', openClass);

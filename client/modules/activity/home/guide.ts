@@ -54,6 +54,12 @@ const schoolSteps = (): Step[] => [
     open: async () => (await classes()).showSubjects(),
   },
   staff(),
+  {
+    label: 'Teachers',
+    hint: 'Who takes attendance and gives homework in each class',
+    done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => untaught === '0'),
+    open: async () => (await classes()).showTeachers(),
+  },
   firstStudent,
 ];
 const coachingSteps = (): Step[] => [
