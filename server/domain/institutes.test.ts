@@ -181,6 +181,14 @@ test('what the file settles for screens holds at once', async () => {
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
   assert.equal(grades[0]!.flags, 'YYNYNYY');
+  // Where nobody has written grades there are marks, and beside them no empty columns.
+  store.run('update subject set graded = 0');
+  applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
+  const bare = await actAs('9000000003').service(resultService).results();
+  assert.deepEqual(
+    bare.grades.map(({ grade, flags }) => [grade, flags]),
+    [['', 'NYNYNNN']],
+  );
 
   // A trip is for its classes, until its day.
   const offered = async (className: string) => {

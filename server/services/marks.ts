@@ -8,13 +8,13 @@ import {
   activeExam,
   bestSums,
   gradesOf,
+  gradesWithLook,
   markedSubjects,
   markId,
   marksIn,
   marksOfPupil,
   ownMaximum,
   publishedExams,
-  resultLook,
   saveMarks,
   type TermExam,
   wrongMarks,
@@ -97,7 +97,6 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
     ? publishedExams(pupil).map(exam => ({ exam, of: marksOfPupil(exam, pupil) }))
     : [];
   const marked = exams.filter(({ of }) => of.length);
-  const look = resultLook(caller);
   return {
     exams: marked.map(({ exam, of }) => ({
       subjects: of
@@ -119,7 +118,7 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
       const { marks, points } = bestSums(exam, pupil!);
       return { marks: String(marks ?? 0), points: String(points ?? 0), exam: String(exam.id) };
     }),
-    grades: gradesOf(caller).map(({ name, lowest, highest, point, remark }) => ({
+    grades: gradesWithLook(caller).map(({ name, lowest, highest, point, remark, look }) => ({
       grade: name,
       from: String(lowest),
       to: String(highest),
