@@ -387,7 +387,7 @@ export function fillCommunity({ main, lakeside, summit: classes }: Record<'main'
   store.run("update community_page set name = 'Lakeside Campus' where branch = ?", lakeside);
   // Everybody else has said already that there is no mail address.
   store.run(
-    `insert into mail_question(account, time)
-     select a.id, 0 from account a join person n on n.id = a.person where n.phone <> '9000000061'`,
+    `insert into mail_question(account, phone, time)
+     select a.id, n.phone, 0 from account a join person n on n.id = a.person where n.phone <> '9000000061'`,
   );
 }
