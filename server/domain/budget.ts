@@ -76,20 +76,20 @@ function giveTurn() {
 
 /**
  * Hashes of what people type are slow on purpose, and run where files are read. So there are never more than these at
- * once, and one for each number.
+ * once, and one for each number, or for each stranger who tries passwords.
  */
 const mostHashes = 2;
 const hashes = new Rotation();
 const hashing = new Set<string>();
-export async function hashInTurn<T>(number: string, work: () => Promise<T>): Promise<T> {
+export async function hashInTurn<T>(who: string, work: () => Promise<T>): Promise<T> {
   await new Promise<void>(begin => {
-    hashes.add(number, begin);
+    hashes.add(who, begin);
     beginHashes();
   });
   try {
     return await work();
   } finally {
-    hashing.delete(number);
+    hashing.delete(who);
     beginHashes();
   }
 }

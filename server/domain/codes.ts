@@ -263,7 +263,8 @@ export async function checkPassword(number: string, password: string, hash: stri
   const left = triesLeft(number, asker);
   if (left <= (all >= mostWrong.fromAddress ? mostWrong.bySource - passwordsInNeed : 0)) return 'blocked';
   record('password', number, source);
-  if (!(await matchesCode(number, password, hash))) return 'wrong';
+  // In the turn of who tries: with ever other user ids one stranger would have all turns.
+  if (!(await matchesCode(source, password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';
 }

@@ -42,14 +42,14 @@ export const randomKey = () => randomBytes(24).toString('base64url');
 export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
 const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
-const slowHash = async (number: string, code: string, salt: string) =>
-  (await hashInTurn(number, () => derive(code, salt, 24))).toString('base64url');
-/** For what the person of a number can type: slow and salted. */
-export async function hashCode(number: string, code: string) {
+const slowHash = async (who: string, code: string, salt: string) =>
+  (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
+/** For what people can type: slow and salted, in the turn of a number or of somebody unknown. */
+export async function hashCode(who: string, code: string) {
   const salt = randomBytes(12).toString('base64url');
-  return `${salt}.${await slowHash(number, code, salt)}`;
+  return `${salt}.${await slowHash(who, code, salt)}`;
 }
-export async function matchesCode(number: string, code: string, hash: string) {
+export async function matchesCode(who: string, code: string, hash: string) {
   const [salt = '', rest = ''] = hash.split('.');
-  return same(await slowHash(number, code, salt), rest);
+  return same(await slowHash(who, code, salt), rest);
 }

@@ -202,6 +202,20 @@ test('nobody learns from an answer, or from how long it takes, which user ids th
   }
 });
 
+test('who tries one user id after the other holds up nobody else', async () => {
+  const [asha, guesser] = [browser('her phone'), browser('attic')];
+  const user = await asha.choosePassword('9000000001', 'asha rao', 'Summer2027');
+  let tried = 0;
+  const guesses = Array.from({ length: 40 }, (_, n) =>
+    assert
+      .rejects(guesser.signIn.signIn({ user: `88${n}`, password: 'Winter2026' }), refusal(portalCode.wrong))
+      .finally(() => tried++),
+  );
+  await asha.signIn.signIn({ user, password: 'Summer2027' });
+  assert.ok(tried < 20, `${tried} came first`);
+  await Promise.all(guesses);
+});
+
 test('an SMS from a card goes to all numbers of a colleague, or says that there is none left', async () => {
   const asha = actAs('9000000001');
   const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
