@@ -146,3 +146,31 @@ test('a post for several pages is on the timeline of its writer', async ({ phone
   await tap('Isha Nair');
   await expect(page.getByRole('heading', { name: 'Isha Nair' })).toBeVisible();
 });
+
+test('a branch writes its questionnaire, and the Activity page runs without the app around it', async ({
+  phone,
+  server,
+}) => {
+  const omar = await phone('9000000009', 'Omar Khan');
+  const { page, tap } = await openBench(omar, server, /^Questionnaire/);
+  const add = page.getByLabel('Add Question');
+  for (const question of ['Is the hall warm?', 'Is it quiet?']) {
+    await add.fill(question);
+    await add.press('Enter');
+    await expect(add).toHaveValue('');
+  }
+  await tap('Rename Is the hall warm?');
+  await page.getByLabel('Question Name').fill('Is the hall warm enough?');
+  await tap('Save');
+  await tap('Delete Is it quiet?');
+  await tap('Yes');
+  await tap('Back');
+  await tap(/^Questionnaire/);
+  await expect(page.getByRole('listitem').filter({ hasText: '?' })).toHaveText('Is the hall warm enough?');
+
+  await tap('Back');
+  await tap(/^Activity/);
+  await expect(page.frameLocator('iframe').getByRole('list', { name: 'Activity' }).getByRole('listitem')).toHaveCount(
+    10,
+  );
+});

@@ -5,7 +5,7 @@
 import './workbench.css';
 import { html } from 'lit-html';
 import { createDatabase } from '../device/database.ts';
-import { account } from '../frame/session.ts';
+import { isAdmin, isSchool } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { icon } from '../kit/icons.ts';
 import { startPage } from '../kit/page.ts';
@@ -43,6 +43,12 @@ const pieces: Record<string, (Piece | false)[]> = {
       note: 'One post for all of them, and their posts together',
       open: async () => (await import('./several-pages.ts')).showPages(),
     },
+    !isSchool &&
+      isAdmin && {
+        name: 'Questionnaire',
+        note: 'Up to ten questions that a branch asks about itself',
+        open: async () => (await import('../modules/activity/questionnaire/questionnaire.ts')).showQuestionnaire(),
+      },
   ],
   'Under the hood': [
     {
@@ -67,8 +73,8 @@ const pieces: Record<string, (Piece | false)[]> = {
     },
     {
       name: 'Activity',
-      note: 'The page without a shell around it',
-      open: async () => location.replace(`../notification/${account.type === 'C' ? 'coaching' : 'index'}`),
+      note: 'Its page, with little of a shell around it',
+      open: async () => (await import('./activity.ts')).showActivity(),
     },
     {
       name: 'Calls',

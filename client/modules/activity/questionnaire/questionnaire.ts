@@ -1,4 +1,4 @@
-/** The questions of a branch about itself, ten at most. No control leads here: others open it by its name. */
+/** The questions of a branch about itself, ten at most. No control of the app leads here: the workbench does, and others by its name. */
 import { text } from '../../../../contract/rules.ts';
 import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
 import { serviceOf } from '../../../frame/server.ts';

@@ -1,0 +1,12 @@
+/** The Activity page in a frame: of a shell it finds what the workbench has, and all else is left out. */
+import { html } from 'lit-html';
+import { isSchool } from '../frame/session.ts';
+import { shell } from '../frame/shell.ts';
+import { go } from '../kit/screens.ts';
+
+const page = html`<iframe title="Activity" src="../notification/${isSchool ? 'index' : 'coaching'}"></iframe>`;
+
+export function showActivity() {
+  Object.assign(window, shell);
+  go({ title: 'Activity', look: 'workbench', full: true, view: () => page });
+}
