@@ -80,6 +80,22 @@ test('no method gives the administrator of another institute a record of this on
       await assert.rejects(tryMethod(served, others), { name: 'Refused' }, served.address);
 });
 
+test('no method gives a pupil what is of another one', async () => {
+  const [school, coaching] = [actAs('9000000061'), actAs('9000001026')];
+  const personal = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
+  const tried = servedMethods().filter(
+    ({ method }) =>
+      holds({ role: 'S', access: null }, method.right) &&
+      paramsOf(method.params).some(({ kind }) => kind && personal.includes(kind)),
+  );
+  assert.ok(tried.length > 7);
+  for (const served of tried) {
+    // What all kinds of institutes have is tried where the records are.
+    const by = { S: school, C: served.address.endsWith(' C') ? coaching : school };
+    await assert.rejects(tryMethod(served, by), { name: 'Refused' }, served.address);
+  }
+});
+
 test('a colleague without the token is refused, and a call that names another branch', async () => {
   const isha = actAs('9000000011');
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
