@@ -13,8 +13,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
     texts.push(...(await cards.allInnerTexts()));
     if (await older.isEnabled()) await older.click();
   }
-  // A failed login counts, but has no card among the others.
-  expect(new Set(texts).size).toBe(28);
+  expect(new Set(texts).size).toBe(29);
   await expect(older).toBeDisabled();
   await home.getByRole('radio', { name: 'Failed Login' }).click();
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();

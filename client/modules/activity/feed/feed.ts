@@ -119,9 +119,6 @@ export async function refreshFeed() {
 // "5 minutes ago" grows older while somebody looks.
 setInterval(redraw, 60_000);
 
-/** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
-const isShown = ({ title }: FeedRow) => !isSchool || !!state.kind || title !== 'Failed Login Attempt';
-
 export function showKind(kind: string) {
   state.kind = kind;
   void showPage();
@@ -132,7 +129,7 @@ const none = (drawing: IconName) =>
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind
-    ? html`${offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })}`
+    ? html`${offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
     : none('bell');
 
 export const homeworkView = (): TemplateResult =>
