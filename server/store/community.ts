@@ -45,9 +45,4 @@ create index post_news_in on post_news(organisation, id) where organisation is n
 create index post_news_on on post_news(post);
 create index post_news_of on post_news(comment);
 create index post_news_by_actor on post_news(actor);
-
--- Where an account can be reached, as the institute knows it; unconfirmed details are asked for.
-create table contact_details(
-  account integer primary key references account on delete cascade, email text, alternate text, address text,
-  confirmed integer not null default 0);
 `;

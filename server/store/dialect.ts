@@ -43,10 +43,8 @@ export function toPostgres(sql: string) {
 
 /** A step of the schema; a trigger's statements are a function there. Functions of a temporary database need its name. */
 export const stepToPostgres = (step: string, schema = '') =>
-  toPostgres(step)
-    .text.replace(/drop trigger (\w+)/g, `drop function ${schema}$1() cascade`)
-    .replace(
-      /create trigger (\w+) ([^;]*?) begin\b(.*?)\bend;/gs,
-      `create function ${schema}$1() returns trigger language plpgsql as $$$$ begin$3return null; end $$$$;
+  toPostgres(step).text.replace(
+    /create trigger (\w+) ([^;]*?) begin\b(.*?)\bend;/gs,
+    `create function ${schema}$1() returns trigger language plpgsql as $$$$ begin$3return null; end $$$$;
 create trigger $1 $2 execute function ${schema}$1();`,
-    );
+  );

@@ -48,10 +48,7 @@ create table payment(
   receipt integer unique references receipt);
 create index payment_of on payment(account);
 create index payment_for on payment(charge) where charge is not null;
-`;
-
-/** What was owed when a payment was opened: its receipt covers that, and nothing that was charged since. */
-export const paidCharges = `
+-- What was owed when it was opened: its receipt covers that, and nothing that was charged since.
 create table payment_charge(
   payment integer not null references payment on delete cascade, charge integer not null references charge on delete cascade,
   primary key (payment, charge)) without rowid;

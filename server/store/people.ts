@@ -4,18 +4,14 @@ import { watchFiles } from './files.ts';
 export const people = `
 -- A mobile number signs in; it can stand for several persons, and each has accounts.
 create table phone(
-  number text primary key, pin text, pin_failures integer not null default 0,
-  recovery_phone text, recovery_email text) without rowid;
-create index phone_by_mail on phone(lower(recovery_email));
+  number text primary key, pin text, pin_failures integer not null default 0) without rowid;
 create table person(
   id integer primary key, phone text not null references phone, first_name text, last_name text,
-  photo text, joined integer);
+  joined integer);
 create index person_of on person(phone);
-${watchFiles({ table: 'person', text: "coalesce(new.photo, '')" })}
 create table account(
   id integer primary key, person integer not null references person, branch integer not null references branch,
-  role text not null, access text, member integer not null default 1, active integer not null default 1,
-  photo text, since integer, position integer not null default 0);
+  role text not null, access text, active integer not null default 1, photo text, since integer);
 create index account_of on account(person);
 create index account_in on account(branch, role);
 create index account_photo on account(photo) where photo is not null;
@@ -24,7 +20,7 @@ ${watchFiles({ table: 'account', text: "coalesce(new.photo, '')" })}
 -- "other" is the second number.
 create table details(
   account integer primary key references account on delete cascade, other text, mail text, gender text, birth text,
-  mother text, father text, address text, blood_group text, admission_id text, admitted text);
+  mother text, father text, address text, postcode text, blood text, admission_id text, admitted text);
 create index admitted_as on details(admission_id);
 -- Who left keeps all records, can come back, and can leave again.
 create table termination(

@@ -10,25 +10,10 @@ create view recovery as
   select f.phone, f.address, f.since from proof f where exists (
     select 1 from person p join account a on a.person = p.id join details d on d.account = a.id
     where p.phone = f.phone and a.active = 1 and f.address in (lower(d.mail), d.other));
--- Who was asked for a mail address: the link that is on its way there, or no address where there is none.
+-- Who was asked for a mail address: the link that is on its way there, or no address where there is none. "phone" is whose
+-- number it was then: an account can get another one, which that address must not open.
 create table mail_question(
   account integer primary key references account on delete cascade, address text, hash text, time integer not null,
-  tries integer not null default 0);
+  tries integer not null default 0, phone text);
 create index mail_question_by_link on mail_question(hash) where hash is not null;
-
-alter table details rename column blood_group to blood;
--- What nothing wrote.
-drop trigger person_files_added;
-drop trigger person_files_changed;
-drop trigger person_files_gone;
-alter table person drop column photo;
-alter table account drop column member;
-alter table account drop column position;
-drop index phone_by_mail;
-alter table phone drop column recovery_phone;
-alter table phone drop column recovery_email;
-drop table contact_details;
 `;
-
-/** Whose number it was then: an account can get another one, which that address must not open. */
-export const askedNumber = 'alter table mail_question add column phone text;';

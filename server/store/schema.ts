@@ -22,7 +22,7 @@ import { drive } from './drive.ts';
 import { enquiries } from './enquiries.ts';
 import { exams } from './exams.ts';
 import { feed } from './feed.ts';
-import { fees, paidCharges } from './fees.ts';
+import { fees } from './fees.ts';
 import { files } from './files.ts';
 import { institutes } from './institutes.ts';
 import { leave } from './leave.ts';
@@ -34,7 +34,6 @@ import { messages } from './messages.ts';
 import { notices } from './notices.ts';
 import { outbox } from './outbox.ts';
 import { people } from './people.ts';
-import { personPostcode } from './person-postcode.ts';
 import { places } from './places.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
@@ -42,7 +41,7 @@ import { promotions } from './promotions.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
-import { askedNumber, recovery } from './recovery.ts';
+import { recovery } from './recovery.ts';
 import { replies } from './replies.ts';
 import { routes } from './routes.ts';
 import { seats } from './seats.ts';
@@ -61,6 +60,7 @@ const tables = [
   institutes,
   branches,
   people,
+  recovery,
   files,
   documents,
   signin,
@@ -105,10 +105,4 @@ const tables = [
   databaseErrors,
 ];
 
-export const steps: Record<string, string> = {
-  tables: tables.join(''),
-  'what a payment covers': paidCharges,
-  'proved addresses': recovery,
-  'postcodes of people': personPostcode,
-  'who gave an address': askedNumber,
-};
+export const steps: Record<string, string> = { tables: tables.join('') };
