@@ -2,12 +2,16 @@
  * What students owe and pay: the counter, receipts, dues with their reminders. The server takes every amount from its own
  * records; what a page sends beside them only has to agree.
  */
+import type { Choice } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
-import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
+import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
 import { profile } from './people.ts';
 
-/** "D" raises what is owed, "C" lowers it; on receipts "P" and "N" do so for the balance that was carried over. */
-export type LineType = 'C' | 'D' | 'N' | 'P';
+/** A debit raises what is owed, a credit lowers it; `owedBefore` and `paidBefore` do so for the carried balance. */
+const lineType = 'credit-C|debit-D|paidBefore-N|owedBefore-P';
+const chargeType = 'credit-C|debit-D';
+export type ChargeType = Choice<typeof chargeType>;
+export type LineType = Choice<typeof lineType>;
 
 /** Receipts of oneself, newest first, and what stands on each. */
 export const receiptService = service('dwrFCMService', {
@@ -17,22 +21,24 @@ export const receiptService = service('dwrFCMService', {
     receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt',
   }),
   receiptLines: reads('getStuReceiptComp', 'student', '$eovid id:receipt $otype', {
-    lines: 'fcmBeanList: name=title day=notDt type=fmsg amount=fmsg1',
+    lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),
 });
 
-const sheet = 'names[] days[] amounts[] total types[] paid:sum student:student $session lines[] name';
+const sheet =
+  `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
 const newLine = 'names[] components[] days:day[] amounts:paise[] types:C|D[] notes:text30[]';
 
 export const counterService = service('dwrChatService', {
-  /** `cancellable`: "N", "Y" while it is the newest, or "A" for always; `stays` says why not; `more` is added to the balance. */
+  /** `cancellable`: `newest` as long as it is that; `stays` says why not; `more` is added to the balance. */
   receipts: reads('getStuReceipt', profile, 'student:student $session $bid $otype $role', {
-    receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable=title more=key stays=reason?',
+    receipts:
+      'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key stays=reason?',
   }),
   /** `settled`: receipts up to this one can't be cancelled any more. */
   receiptLines: reads('getStuReceiptComp', profile, 'student:student id:receipt $otype', {
-    settled: as<string>('xi'),
-    lines: 'fcmBeanList: name=title day=notDt type=fmsg amount=fmsg1',
+    settled: valued('number', 'xi'),
+    lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),
   /** `owed`: what the student owes afterwards. */
   cancelReceipt: takesBack(
@@ -48,8 +54,7 @@ export const counterService = service('dwrChatService', {
   openFees: reads('getFeeDtlsN', 'mnMnu_16', '$otype student:student class $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
-    lines:
-      'feeComponentList: name=componentName quantity=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type=ttype id=transId key=xt',
+    lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
   }),
   /** Whose cheques and drafts are taken. */
   banks: reads('getBank', 'mnMnu_16', '', { banks: 'schRes: name' }),
@@ -71,13 +76,14 @@ export const counterService = service('dwrChatService', {
   addCharge: adds(
     'saveDraftS',
     'mnMnu_16',
-    `${newLine} student:student $session class billed draft none[] $bid $hbid $otype $eovid seen?`,
+    `${newLine} student:student $session class billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
     { owed: as<string | undefined>('dt') },
   ),
 });
 export type OpenFee = RowOf<typeof counterService, 'openFees', 'lines'>;
 /** In paise; a credit is below zero. */
-export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) => (type === 'C' ? -1 : 1) * signedPaise(due);
+export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) =>
+  (type === 'credit' ? -1 : 1) * signedPaise(due);
 
 export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype $session', {
@@ -87,9 +93,11 @@ export const duesService = service('dwrCoachingOVService', {
   dues: reads('getDuesLst', 'mnMnu_4', '$bid $otype $session', {
     students: 'schRes: id name balance phones place classId? batch? student=xd',
   }),
-  duesLines: reads('getDuesComp', 'mnMnu_4', '$bid student:student $otype', { lines: 'schRes: name day amount type' }),
-  /** `sms`: "Y" also by SMS, "N" in the app alone. */
-  remind: does('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms $otype $eovid'),
+  duesLines: reads('getDuesComp', 'mnMnu_4', '$bid student:student $otype', {
+    lines: `schRes: name day amount type:${lineType}`,
+  }),
+  /** `sms`: also by SMS, not in the app alone. */
+  remind: does('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
@@ -110,7 +118,7 @@ export const accountService = service(
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
     bookings: reads('getUnbldTrans', 'mnMnu_16', 'student:student $bid $otype', {
-      bookings: 'schRes: day type amount note? mode? receipt?',
+      bookings: `schRes: day type:${chargeType} amount note? mode? receipt?`,
     }),
     /** What came for a batch: in all, and between two days. */
     collected: reads('getBtchTrans', 'mnMnu_23', 'place:batch $bid from:day to:day $otype', {

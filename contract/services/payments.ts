@@ -2,8 +2,8 @@
 import { as, does, reads, recordToWire, service, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
-  /** "Y": by the wallet, else by card. */
-  byWallet: 'Y' | 'N';
+  /** Else by card. */
+  byWallet: boolean;
   /** Where a fee is paid by the wallet. */
   address: string;
   amount: string;
@@ -30,7 +30,7 @@ export interface Payment {
   note7: string;
 }
 const paymentFields: Wired<Payment> = {
-  byWallet: 'paytm',
+  byWallet: 'paytm:yes',
   address: 'url',
   charge: 'convAmt',
   total: 'totAmt',

@@ -177,7 +177,7 @@ test('payments, charges and discounts change the balance, and a batch knows what
     await assert.rejects(service.book({ ...booking, type: 'P', amount: 1, ...wrong }), refused(1002));
   assert.equal(Number((await collected()).total), Number(before.total) + 500);
   const { bookings } = await service.bookings({ student });
-  const sum = bookings.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
+  const sum = bookings.reduce((total, { type, amount }) => total + (type === 'debit' ? 1 : -1) * Number(amount), 0);
   assert.equal(sum, 1499.5);
 });
 

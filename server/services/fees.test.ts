@@ -24,7 +24,7 @@ const keyOf = (phone: string) => opaque('member', idOf(phone));
 /** The receipt that the counter would send for all open fees. */
 async function receiptFor(student: string, paid: string, change = {}) {
   const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, class: '' });
-  const total = lines.reduce((sum, { due, type }) => sum + (type === 'C' ? -1 : 1) * Number(due), 0);
+  const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
   return {
     ...{ names: [], days: [], amounts: [], types: [], waived: [], total, name: '', sameName: '', class: '' },
     ...{ student, paid, lines: [...lines.map(({ key }) => key), carried], mode: 'B', day: today(), details: [] },
@@ -49,7 +49,7 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
   // A charge whose answer was lost comes again with another remark: it was based on an older balance.
   const { kinds } = await counter.feeKinds();
   const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
-  const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: 'N', draft: 'Y', seen: '7500' };
+  const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: false, draft: true, seen: '7500' };
   await assert.rejects(counter.addCharge(draft), refused(2000));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
@@ -71,7 +71,7 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // What the page believes of the balances is not told to anybody.
-  await dues.remind({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: 'Y' });
+  await dues.remind({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: true });
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
@@ -79,9 +79,9 @@ test('reminders say what is owed and reach only those who owe something', async 
   const unnamed = idOf('9000000004');
   charge(unnamed, { name: 'Fee', amount: 100 });
   assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
-  await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: 'Y' });
+  await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
-  await assert.rejects(dues.remind({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
+  await assert.rejects(dues.remind({ students: [], balances: [], names: [], sms: false }), refused(21));
 });
 
 test('what a student owes who has left stays in the dues, until it is paid', async () => {
@@ -141,7 +141,7 @@ test('money is booked from the beginning of the academic session before until to
 
   const student = keyOf('9000000005');
   const { kinds } = await office().service(counterService).feeKinds();
-  const line = { components: [kinds[0]!.key], student, class: '', billed: 'N', draft: 'Y' };
+  const line = { components: [kinds[0]!.key], student, class: '', billed: false, draft: true };
   const tomorrow = new Date(Date.parse(today()) + 86_400_000).toISOString().slice(0, 10);
   for (const day of ['2016-04-01', tomorrow]) {
     const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['D'], notes: [''], none: [] };

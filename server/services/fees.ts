@@ -2,6 +2,7 @@
 import { rupees, signedPaise } from '../../contract/money.ts';
 import {
   accountService,
+  type ChargeType,
   counterService,
   duesService,
   type LineType,
@@ -49,7 +50,8 @@ function refusalOf(student: number, seen: string) {
 }
 
 const size = (amount: number) => rupees(Math.abs(amount));
-const typeOf = (amount: number): LineType => (amount < 0 ? 'C' : 'D');
+const typeOf = (amount: number): ChargeType => (amount < 0 ? 'credit' : 'debit');
+const typeBefore = (balance: number): LineType => (balance < 0 ? 'paidBefore' : 'owedBefore');
 const listed = ({ id, due, amount, day }: Receipt & { due: number }) => ({
   id: String(id),
   due: rupees(due),
@@ -61,7 +63,7 @@ const linesOf = (receipt: Receipt) => [
   {
     name: 'PBal',
     day: receipt.day,
-    type: (receipt.previous < 0 ? 'N' : 'P') satisfies LineType,
+    type: typeBefore(receipt.previous),
     amount: size(receipt.previous),
   },
 ];
@@ -80,7 +82,7 @@ serve(counterService, {
   receipts: (_, { student }) => ({
     receipts: receiptsOf(student.id).map((receipt, at) => ({
       ...listed(receipt),
-      cancellable: receipt.stays ? 'N' : at ? 'A' : 'Y',
+      cancellable: receipt.stays ? 'never' : at ? 'always' : 'newest',
       more: '0',
       stays: receipt.stays,
     })),
@@ -89,7 +91,7 @@ serve(counterService, {
   receiptLines(_, { student, id: receipt }) {
     const receipts = receiptsOf(student.id);
     const fixed = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
-    return { settled: String(fixed?.id ?? 0), lines: linesOf(receipt) };
+    return { settled: fixed?.id ?? 0, lines: linesOf(receipt) };
   },
 
   cancelReceipt(_, { student, id: receipt }) {
@@ -104,7 +106,7 @@ serve(counterService, {
     key: opaque('carried', student.id),
     lines: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
       name,
-      quantity: String(quantity),
+      quantity,
       amount: size(amount),
       due: size(amount),
       waived: '0',
@@ -181,12 +183,12 @@ serve(duesService, {
   duesLines(_, { student }) {
     const carried = carriedBy(student.id);
     const lines = openCharges(student.id).map(({ name, day, amount }) => ({ name, day, amount, type: typeOf(amount) }));
-    const before = { name: 'Previous Balance', day: '', amount: carried, type: carried < 0 ? 'N' : 'P' };
+    const before = { name: 'Previous Balance', day: '', amount: carried, type: typeBefore(carried) };
     return {
       lines: [...(carried ? [before] : []), ...lines].map(line => ({ ...line, amount: size(line.amount) })),
     };
   },
-  remind: (caller, { students, sms }) => remind(caller, students, sms === 'Y') ?? {},
+  remind: (caller, { students, sms }) => remind(caller, students, sms) ?? {},
 });
 
 serve(accountService, {

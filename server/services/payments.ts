@@ -28,7 +28,7 @@ serve(paymentService, {
     const [firstName = '', ...rest] = caller.name.split(' ');
     const [{ phone, mail }] = reachAccounts([caller.account]) as [ReturnType<typeof reachAccounts>[number]];
     return {
-      byWallet: charge ? 'Y' : 'N',
+      byWallet: !!charge,
       address: '',
       amount,
       commission: '0',

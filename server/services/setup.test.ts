@@ -101,7 +101,7 @@ test('a new school charges its first student', async () => {
   const component = (await counter.feeKinds()).kinds.find(({ name }) => name === 'Books')!;
   await counter.addCharge({
     ...{ student, names: ['Books'], components: [component.key], days: [`${year}-02-01`], amounts: ['300'] },
-    ...{ types: ['D'], notes: [''], class: id, billed: 'N', draft: 'Y', none: [] },
+    ...{ types: ['D'], notes: [''], class: id, billed: false, draft: true, none: [] },
   });
   assert.deepEqual(
     (await ella.service(duesService).dues()).students.map(({ name, balance }) => [name, balance]),

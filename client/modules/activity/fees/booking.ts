@@ -109,9 +109,9 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
     const title = line.note || 'Paid';
     return recordRow({
       title,
-      note: [payModes[line.mode as PayMode], line.type === 'C' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
+      note: [payModes[line.mode as PayMode], line.type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
       start: dateBlock(line.day),
-      end: html`<b class="figure ${line.type === 'C' ? 'credit' : 'debit'}">${amount(line.amount)}</b>${
+      end: html`<b class="figure ${line.type}">${amount(line.amount)}</b>${
         line.receipt
           ? html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(line)}>Cancel</button>`
           : ''

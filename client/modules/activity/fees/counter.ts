@@ -28,7 +28,7 @@ type Line = OpenFee & {
 };
 /** "Notebooks [3*50]" where there are several. */
 const shownName = ({ name, quantity, amount }: Line) =>
-  Number(quantity) > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / Number(quantity))}]` : name;
+  quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
 /** What was settled in part stays. */
 const isWhole = ({ amount, waived, due, byHand }: Line) =>
   signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
@@ -148,7 +148,7 @@ export async function receiveFee(student: Student) {
       <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => {
         bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
         proposePaid();
-      }}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'C' ? 'Credit' : 'Debit'}</small></label>
+      }}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
       <b>${amount(line.due)}</b>
       ${
         isWhole(line)
@@ -173,7 +173,7 @@ export async function receiveFee(student: Student) {
           days: [...lines.map(({ day }) => day), schoolDay()],
           amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
           total: rupees(bill.sum()),
-          types: [...lines.map(({ type }) => type), before < 0 ? 'N' : 'P'],
+          types: [...lines.map(({ type }) => type), before < 0 ? 'paidBefore' : 'owedBefore'],
           student: key,
           lines: [...lines.map(({ key }) => key), carried],
           details: [reference, bank, chequeDay],

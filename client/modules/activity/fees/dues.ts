@@ -1,7 +1,7 @@
 /** Who owes fees: receiving them, for what they are, and reminding one of them or all. */
 import './fees.css';
 import { html } from 'lit-html';
-import { duesService, type Owing } from '../../../../contract/services/fees.ts';
+import { duesService, type LineType, type Owing } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -20,7 +20,12 @@ import { receiveFee } from './counter.ts';
 const server = serviceOf(duesService);
 const owing = createRecords<Owing>();
 
-const types: Record<string, string> = { C: 'Credit', D: 'Debit', N: 'Credit', P: 'Debit' };
+const types: Record<LineType, string> = {
+  credit: 'Credit',
+  debit: 'Debit',
+  paidBefore: 'Credit',
+  owedBefore: 'Debit',
+};
 async function showLines({ id, name }: Owing) {
   const reply = await ask(server.duesLines({ student: id }), { cover: true });
   if (!reply) return;
@@ -61,7 +66,7 @@ function remind(students: readonly Owing[]) {
             students: students.map(({ id }) => id),
             balances: students.map(({ balance }) => balance),
             names: students.map(({ name }) => name),
-            sms: values.channel === 'S' ? 'Y' : 'N',
+            sms: values.channel === 'S',
           }),
           { done: 'Notified Successfully' },
         ),

@@ -21,7 +21,7 @@ const server = serviceOf(paymentService);
 /** The address of the payment page, whose end names the payment. */
 function addressOf(payment: Payment, activity: PaidActivity | undefined): string {
   const pages = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
-  if (payment.byWallet !== 'Y') return `${pages}paymentA/${cardHandOff(payment)}`;
+  if (!payment.byWallet) return `${pages}paymentA/${cardHandOff(payment)}`;
   if (!activity) return /^https?:/.test(payment.address) ? payment.address : '';
   return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
 }
@@ -36,7 +36,7 @@ export async function pay(sum: string, activity?: PaidActivity) {
   const facts = {
     For: activity?.name ?? 'Fees',
     Amount: amount(payment.amount),
-    ...(payment.byWallet !== 'Y' && { Charge: amount(charge), Total: amount(total) }),
+    ...(!payment.byWallet && { Charge: amount(charge), Total: amount(total) }),
     Name: nameAndClass,
     'Phone Number': phone,
   };

@@ -24,7 +24,7 @@ const counter = serviceOf(counterService);
 interface Line {
   name: string;
   day: string;
-  type: string;
+  type: LineType;
   amount: string;
 }
 interface Receipt {
@@ -32,7 +32,7 @@ interface Receipt {
   due: string;
   paid: string;
   day: string;
-  cancellable?: string;
+  cancellable?: 'never' | 'newest' | 'always';
   more?: string;
   /** Why it can't be cancelled. */
   stays?: string | null;
@@ -41,10 +41,10 @@ interface Receipt {
 }
 
 /** What each kind of line does to the sum that it belongs to. */
-const signs: Record<LineType, 1 | -1> = { D: 1, C: -1, P: 1, N: -1 };
-const types: Partial<Record<string, string>> = { C: 'Credit', D: 'Debit' };
+const signs: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
+const types: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
 const sum = (lines: readonly Line[]) =>
-  lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * (signs[line.type as LineType] ?? 0), 0);
+  lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signs[line.type], 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
 const money = (paise: number) => amount(rupees(paise));
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
@@ -105,13 +105,13 @@ export async function showReceipts(student?: Student) {
     if (state.open && !receipt.lines) void load(receipt);
   }
   async function load({ id }: Receipt) {
-    const reply = await ask<{ lines: Line[]; settled?: string }>(
+    const reply = await ask<{ lines: Line[]; settled?: number }>(
       student ? counter.receiptLines({ student: student.key, id }) : own.receiptLines({ id }),
     );
     if (!reply) return;
     // Those up to this one can't be cancelled any more.
-    const isFixed = Number(reply.settled ?? 0) >= Number(id);
-    change(id, { lines: reply.lines, ...(isFixed && { cancellable: 'N' }) });
+    const isFixed = (reply.settled ?? 0) >= Number(id);
+    change(id, { lines: reply.lines, ...(isFixed && { cancellable: 'never' }) });
   }
 
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
@@ -121,7 +121,7 @@ export async function showReceipts(student?: Student) {
     if (WEB && cancelled) await closeScreen(opened);
   }
   const isCancellable = (receipt: Receipt) =>
-    receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
+    receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always';
   function cancelling(receipt: Receipt) {
     if (!student || !may('mnMnu_16')) return '';
     return isCancellable(receipt)

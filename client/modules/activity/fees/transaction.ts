@@ -66,7 +66,7 @@ export async function addTransaction(student: Student, seen: string) {
           types: [type],
           notes: [note],
           none: [],
-          ...{ student: key, class: classId, billed: 'N', draft: 'Y', seen: balance },
+          ...{ student: key, class: classId, billed: false, draft: true, seen: balance },
         },
         form,
       );
