@@ -37,10 +37,10 @@ export interface DriveFile {
   key: string;
   /** With its size, as `toNames` writes them. */
   name: string;
-  /** "Y": the caller has put it there. */
-  own: string;
+  /** The caller has put it there. */
+  own: boolean;
 }
-const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId' };
+const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
 export interface UnbilledFee {
   name: string;
   day: string;

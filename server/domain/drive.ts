@@ -5,7 +5,6 @@ import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
-import { flag } from '../../contract/wire.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
@@ -13,15 +12,17 @@ import { addFeedItem } from './feed.ts';
 import { duplicate } from './names.ts';
 import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
-import { invalid, nobodyChosen } from './refusals.ts';
+import { nobodyChosen } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
+/** Everybody, staff, students of the chosen classes, or who made it. */
+type Access = 'A' | 'T' | 'S' | 'F';
 interface FolderRow {
   id: number;
   branch: number;
   parent: number | null;
   name: string;
-  access: string;
+  access: Access;
   owner: number | null;
   files: number;
 }
@@ -83,7 +84,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
       id: file,
       key: opaque('file', file),
       name: toNames({ name, size, duration: '' }),
-      own: flag(own),
+      own: !!own,
     })),
   };
 }
@@ -91,7 +92,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
 export interface Folder {
   id: number;
   name: string;
-  access: string;
+  access: Access;
 }
 /** A folder of the first level that the caller sees, for those who look after the drive. */
 export function folderOf(caller: Caller, id: string): Folder | undefined {
@@ -101,10 +102,8 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
 type Seen = Pick<Named, 'id'>;
 export const classesOf = ({ id }: Folder) => store.all<Seen>('select class id from drive_class where folder = ?', id);
 
-const isAccess = (access: string) => /^[ASTF]$/.test(access);
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
 function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Seen[]) {
-  if (!name || !isAccess(access)) return invalid;
   if (access === 'S' && !classes.length) return nobodyChosen;
   const other = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)

@@ -209,9 +209,9 @@ test('a folder for one class is seen by its students alone', async () => {
       key,
     }));
   const [file] = await filesOf(isha());
-  assert.equal(file?.own, 'N');
+  assert.equal(file?.own, false);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(1001));
-  assert.equal((await filesOf(asha()))[0]?.own, 'Y');
+  assert.equal((await filesOf(asha()))[0]?.own, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
   // What lies in a folder is for those who see the one around it.

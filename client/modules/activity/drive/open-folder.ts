@@ -88,7 +88,7 @@ export async function openFolder(path: Folder[]) {
     files: '-1',
     level: String(level),
   }));
-  drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own === 'Y' ? [[id, key]] : [])));
+  drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own ? [[id, key]] : [])));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], inFolder(parent, level)));
   if (path === drive.path) await showFolder(true);
