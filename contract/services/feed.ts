@@ -72,14 +72,14 @@ const dashboardStateFields: Wired<DashboardState> = {
 export const feedService = service('dwrFCMService', {
   staffFeed: reads('getFirstNotificationE', 'staff', 'mark# $bid $hbid $role $eovid $otype $oid', feed),
   studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid mark# $bid $hbid $role $eovid $otype $oid', feed),
-  /** `part`: "D" everything, "P" fees and attendance, "C" the calendar; lists of other parts are null. */
-  dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part', {
+  /** `own`: fees and attendance. Lists of other parts are null. */
+  dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),
     folders: as<DriveFolder[] | null>('drive', driveFolderFields),
     fees: as<UnbilledFee[] | null>('unbldTrns', unbilledFeeFields),
     state: as<DashboardState>('usrDtls', dashboardStateFields),
     /** The poll that the person is asked to answer. */
-    polls: 'actPoll: id _ _ text _ _ answered',
+    polls: 'actPoll: id _ _ text _ _ answered:1/0',
   }),
   folder: reads('getFldrData', 'anyone', 'folder $otype', {
     folders: as<DriveFolder[]>('drive', driveFolderFields),

@@ -6,8 +6,7 @@ export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;
 export const answerOf = (option: number) => optionLetters.map((_, at) => (at === option ? '1' : '0')).join('');
 
 export const pollService = service('dwrFCMService', {
-  /** `answered`: "0" while the person has not. */
-  questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered $cid $eovid $role $otype', {
+  questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered:1/0 $cid $eovid $role $otype', {
     questions: 'schRes: id _ text _ a b c? d? e?',
   }),
   answer: sets('saveResult', 'anyone', 'poll:poll questions[] answers[] $otype $eovid'),

@@ -81,7 +81,7 @@ test('the dashboard shows the day that the sheet took, before, on and after the 
     const { save, letters } = await open();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
-    const { days, starts } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+    const { days, starts } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
     assert.equal(letterOn(days, day, starts!), 'A');
   }
 });
@@ -258,7 +258,7 @@ test('a coaching institute takes each subject by itself, on the same place every
   }
   // Her home has them, with their subject.
   noon('2027-03-02');
-  const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'D' });
+  const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
   const found = lessonsIn(state.days).map(({ subject, days }) => [subject, lastAbsence(days, state.starts!, today())]);
   assert.deepEqual([found, state.ends], [[['Physics', '03-01']], '2027-12-31']);
   noon('2028-03-01');

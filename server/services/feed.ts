@@ -38,12 +38,12 @@ serve(feedService, {
 
   dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.session);
-    const poll = part === 'D' ? openPoll(caller) : undefined;
+    const poll = part === 'all' ? openPoll(caller) : undefined;
     return {
-      calendar: part === 'P' ? null : calendarOf(caller, session),
-      folders: part === 'D' ? topFolders(caller) : null,
+      calendar: part === 'own' ? null : calendarOf(caller, session),
+      folders: part === 'all' ? topFolders(caller) : null,
       fees:
-        caller.student && part !== 'C'
+        caller.student && part !== 'calendar'
           ? openCharges(caller.account).map(({ name, day, amount }) => ({
               name,
               day,
@@ -52,7 +52,7 @@ serve(feedService, {
             }))
           : null,
       state: stateOf(caller, session),
-      polls: poll ? [{ id: String(poll.id), text: poll.text, answered: '0' }] : [],
+      polls: poll ? [{ id: String(poll.id), text: poll.text, answered: false }] : [],
     };
   },
 

@@ -12,11 +12,11 @@ const tara = () => actAs('9000000006', ({ organisationName }) => organisationNam
 const meera = () => actAs('9000000003');
 
 test('a poll is open to those it asks until they have answered all of it', async () => {
-  const poll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'D' })).polls[0];
+  const poll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
   assert.equal(await poll(meera()), undefined);
   const open = (await poll())!;
   const polls = tara().service(pollService);
-  const questions = (await polls.questions({ poll: open.id, answered: '0' })).questions.map(({ id }) => id);
+  const questions = (await polls.questions({ poll: open.id, answered: false })).questions.map(({ id }) => id);
   const save = (...answers: string[]) => polls.answer({ poll: open.id, questions, answers });
   await assert.rejects(save('01000', '10000'), refused(1002));
   await assert.rejects(save('01000', '00100', '00001'), refused(1002));

@@ -151,17 +151,17 @@ test('nobody loses the class by a tap on the running session', async () => {
 
 test('attendance stays with its days when a session begins on another day', async () => {
   const sessions = asha().service(sessionService);
-  const day = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+  const day = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.starts)!;
   await sessions.changeSession({ id, name, starts: day.starts!.replace('-01', '-11'), ends });
-  const moved = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+  const moved = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   assert.equal(moved.days.slice(0, 100), day.days.padEnd(366, 'X').slice(10, 110));
 });
 
 test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   const calendar = asha().service(calendarService);
   const dashboard = async (who: ReturnType<typeof actAs>) =>
-    (await who.service(feedService).dashboard({ part: 'C' })).calendar!.map(({ name }) => name);
+    (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
   const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
   await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(1002));
@@ -180,7 +180,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
 test('a folder for one class is seen by its students alone', async () => {
   const drive = asha().service(driveService);
   const folders = async (who: ReturnType<typeof actAs>) =>
-    (await who.service(feedService).dashboard({ part: 'D' })).folders!.map(({ name }) => name);
+    (await who.service(feedService).dashboard({ part: 'all' })).folders!.map(({ name }) => name);
   await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
   const classes = [meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
@@ -267,7 +267,7 @@ test('what a branch tells a class stays in the branch, where another one teaches
 
 test('the calendar on the home goes beyond the session that runs', async () => {
   const calendar = asha().service(calendarService);
-  const { starts: sdt, ends: edt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+  const { starts: sdt, ends: edt } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   const after = (date: string, days: number) =>
     new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
   const entry = { type: 'H', reach: 'B', audience: 'A' };
@@ -277,7 +277,7 @@ test('the calendar on the home goes beyond the session that runs', async () => {
     ['Next year', after(edt!, 2), after(edt!, 2)],
   ] as const)
     await calendar.addEntry({ ...entry, name, starts, ends });
-  const shown = (await meera().service(feedService).dashboard({ part: 'C' })).calendar!.map(({ name }) => name);
+  const shown = (await meera().service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   assert.deepEqual([shown[0], shown.at(-1)], ['Into the year', 'Next year']);
 });
 

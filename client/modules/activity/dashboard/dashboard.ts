@@ -58,7 +58,7 @@ async function show(answered: boolean) {
 }
 
 async function load() {
-  const reply = await quietly(server.dashboard, { part: 'D' });
+  const reply = await quietly(server.dashboard, { part: 'all' });
   if (!reply) return undefined;
   const { calendar, folders, fees, state, polls } = reply;
   const { days, starts, ends, payment, owed, sum } = state;
@@ -90,7 +90,7 @@ async function load() {
   ]);
   await show(true);
   const [poll] = polls;
-  if (poll?.answered === '0') (await import('../polls/polls.ts')).offerPoll(poll);
+  if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
   return false;
 }
 const refresh = refresher(load, { always: true });

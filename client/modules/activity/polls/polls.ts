@@ -28,7 +28,7 @@ const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
 async function start() {
-  const reply = await ask(server.questions({ poll: state.id, answered: '0' }), { cover: true });
+  const reply = await ask(server.questions({ poll: state.id, answered: false }), { cover: true });
   if (reply) Object.assign(state, { questions: reply.questions, at: 0 });
 }
 async function choose(question: PollQuestion, option: number) {
