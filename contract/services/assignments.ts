@@ -8,14 +8,15 @@ const instructions = `instructions:text${limits.text}` as const;
 
 /** `submitted` and `reviewed` are texts as "3/12"; `place` is a class with its section. */
 const assignments =
-  'id title subject place due submitted reviewed author classId _ created instructions mayChange key=xd';
+  'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
 /**
- * As one student has it: `state` is "N" while an answer is expected, "S" once it was sent and "Y" when it was accepted.
+ * As one student has it: `state` is `open` while an answer is expected.
  * `submission` names the student's own part in calls.
  */
-const given = 'id title subject _ due submitted? remark _ _ _ created state rating instructions key=xd submission=xd4';
-/** `state` "N": for the staff nothing has been submitted, for a student nothing reviewed. */
-const submissions = '_ state student text files comment rating account key=xd';
+const given =
+  'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';
+/** `state` `open`: for the staff nothing has been submitted, for a student nothing reviewed. */
+const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 
 export type AssignmentRow = Row<typeof assignments>;
 export type GivenRow = Row<typeof given>;
@@ -37,26 +38,30 @@ export const assignmentService = service('dwrElearningService', {
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
-  /** `kind`: "A" those that run, "I" those of a month that are over. */
-  assignments: reads('getAsmt', 'staff', 'kind $bid $eovid month $role', { assignments: `schRes: ${assignments}` }),
+  /** Those that run, or those of a month that are over. */
+  assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {
+    assignments: `schRes: ${assignments}`,
+  }),
   assignment: reads('getAsmtDta', ['staff', 'student'], '$bid assignment:assignment $otype', {
     assignments: `schRes: ${assignments}`,
     files: as<Pick<ChapterFile, 'key' | 'name' | 'size' | 'file' | 'duration'>[]>('nts', chapterFileFields),
     /** Students get their own alone. */
     submissions: `subLst: ${submissions}`,
   }),
-  /** `state`: "Y" accepts it, "N" gives it back. */
+  /** What is not accepted is given back. */
   reviewSubmission: sets(
     'rvwAsmt',
     'staff',
-    'state:Y|N rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
+    'accepted:yes rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
   changeAssignment: sets('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
   /** `seen`: the row's `submitted`, so that nobody's work goes unseen. */
   deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
-  /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */
-  givenAssignments: reads('getAsmtS', 'student', 'kind $eovid section? month', { assignments: `schRes: ${given}` }),
+  /** What waits for an answer, or of a month what was submitted, or all. */
+  givenAssignments: reads('getAsmtS', 'student', 'kind:open-P|submitted-S|all-A $eovid section? month', {
+    assignments: `schRes: ${given}`,
+  }),
   submitAssignment: does('asmtSbt', 'student', 'text files submission:submission $eovid'),
 });

@@ -80,7 +80,7 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   classId: String(row.class),
   created: wireTime(row.created),
   instructions: row.instructions,
-  mayChange: row.author === caller.account || managesCourses(caller) ? 'Y' : 'N',
+  mayChange: row.author === caller.account || managesCourses(caller),
   key: opaque('assignment', row.id),
 });
 
@@ -107,11 +107,12 @@ export const countAssignments = (caller: Caller) =>
     valuesOf(caller),
   )!;
 
+const states = { N: 'open', S: 'sent', Y: 'accepted' } as const;
 interface StoredSubmission {
   id: number;
   assignment: number;
   account: number;
-  state: 'N' | 'S' | 'Y';
+  state: keyof typeof states;
   text: string;
   files: string;
   submitted: number | null;
@@ -139,30 +140,30 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
     .map((row): SubmissionRow => {
       const isNew = caller.student ? row.reviewed === null : row.state === 'N';
       return {
-        state: isNew ? 'N' : row.state === 'Y' ? 'Y' : 'S',
+        state: isNew ? 'open' : row.state === 'Y' ? 'accepted' : 'sent',
         student: row.name + (row.admission ? ` (${row.admission})` : ''),
         text: row.text,
         files: row.files,
         comment: row.comment,
-        rating: String(row.rating),
+        rating: row.rating,
         account: String(row.account),
         key: opaque('submission', row.id),
       };
     });
 
 /** What a student got, the newest first; what waits for an answer in the order of its date. */
-export const givenTo = (caller: Caller, kind: string, month: string) =>
+export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', month: string) =>
   store
     .all<StoredAssignment & Submission & { submission: number }>(
       `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating
        ${from} join submission u on u.assignment = t.id and u.account = :account
        where s.branch = :branch and ${
-         kind === 'P'
+         kind === 'open'
            ? "u.state = 'N' order by t.due, t.id"
-           : `(:kind = 'A' or u.state <> 'N') and (${inMonth} or t.created < :ends and u.submitted >= :begins)
+           : `(:kind = 'all' or u.state <> 'N') and (${inMonth} or t.created < :ends and u.submitted >= :begins)
               order by t.created desc, t.id desc`
        }`,
-      kind === 'P'
+      kind === 'open'
         ? { account: caller.account, branch: caller.branch }
         : { account: caller.account, branch: caller.branch, kind, month, ...momentsOf(month) },
     )
@@ -175,8 +176,8 @@ export const givenTo = (caller: Caller, kind: string, month: string) =>
         submitted: row.submitted ? wireTime(row.submitted) : null,
         remark: row.comment,
         created: wireTime(row.created),
-        state: row.state,
-        rating: String(row.rating),
+        state: states[row.state],
+        rating: row.rating,
         instructions: row.instructions,
         key: opaque('assignment', row.id),
         submission: opaque('submission', row.submission),
@@ -248,11 +249,11 @@ export const titleOf = ({ assignment }: Submission) =>
   store.one<{ title: string }>('select title from assignment where id = ?', assignment)!.title;
 export const review = (
   { id }: Submission,
-  { state, rating, comment }: { state: string; rating: number; comment: string },
+  { accepted, rating, comment }: { accepted: boolean; rating: number; comment: string },
 ) =>
   store.run(
     'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
-    ...[state, rating, comment, now(), id],
+    ...[accepted ? 'Y' : 'N', rating, comment, now(), id],
   );
 export const submit = ({ id }: Submission, text: string, files: string) =>
   store.run(

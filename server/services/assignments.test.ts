@@ -32,8 +32,8 @@ const find = <Row extends { title: string }>(rows: Row[], title = 'Rhymes') => r
 test('an assignment goes to the chosen students, is answered once, given back and accepted', async () => {
   const form = await filled();
   await ravi().addAssignment(form);
-  const waiting = find((await nina().givenAssignments({ kind: 'P', month: '' })).assignments)!;
-  assert.deepEqual([waiting.subject, waiting.state, waiting.due], ['English', 'N', `${today()} 23:59:59`]);
+  const waiting = find((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  assert.deepEqual([waiting.subject, waiting.state, waiting.due], ['English', 'open', `${today()} 23:59:59`]);
 
   const answer = { text: ' Time, rhyme ', files: '', submission: waiting.submission };
   await assert.rejects(nina().submitAssignment({ ...answer, text: '  ' }), refused(1002));
@@ -42,24 +42,27 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await nina().submitAssignment(answer);
   await assert.rejects(nina().submitAssignment(answer), refused(2000));
 
-  const own = async () => find((await ravi().assignments({ kind: 'A', month: '' })).assignments)!;
+  const own = async () => find((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
   assert.deepEqual([(await own()).submitted, (await own()).reviewed], ['1/2', '0/2']);
   const sent = async () =>
     (await ravi().assignment({ assignment: (await own()).key })).submissions.find(({ student }) =>
       student.startsWith('Nina Paul'),
     )!;
-  assert.deepEqual([(await sent()).state, (await sent()).text], ['S', 'Time, rhyme']);
+  assert.deepEqual([(await sent()).state, (await sent()).text], ['sent', 'Time, rhyme']);
 
-  const review = { state: 'N', rating: 2, comment: 'Two more, please', submission: (await sent()).key };
+  const review = { accepted: false, rating: 2, comment: 'Two more, please', submission: (await sent()).key };
   await assert.rejects(ravi().reviewSubmission({ ...review, rating: 6 }), refused(1002));
   await ravi().reviewSubmission(review);
-  const back = find((await nina().givenAssignments({ kind: 'P', month: '' })).assignments)!;
-  assert.deepEqual([back.remark, back.rating], ['Two more, please', '2']);
+  const back = find((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
   await assert.rejects(ravi().reviewSubmission(review), refused(1001));
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
-  await ravi().reviewSubmission({ ...review, state: 'Y', rating: 5 });
+  await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await own()).reviewed, '1/2');
-  assert.equal(find((await nina().givenAssignments({ kind: 'S', month: month() })).assignments)?.state, 'Y');
+  assert.equal(
+    find((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments)?.state,
+    'accepted',
+  );
 });
 
 test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
@@ -67,8 +70,8 @@ test('an assignment is due today or later, and one that never was stands in the 
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(2000));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
   store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
-  const row = find((await ravi().assignments({ kind: 'I', month: month() })).assignments, 'Limericks')!;
-  assert.ok(find((await nina().givenAssignments({ kind: 'A', month: month() })).assignments, 'Limericks'));
+  const row = find((await ravi().assignments({ kind: 'over', month: month() })).assignments, 'Limericks')!;
+  assert.ok(find((await nina().givenAssignments({ kind: 'all', month: month() })).assignments, 'Limericks'));
   const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
   await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
   const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
@@ -77,7 +80,7 @@ test('an assignment is due today or later, and one that never was stands in the 
 
 test('two who change one assignment are told of newer texts', async () => {
   const { key: assignment, ...row } = find(
-    (await ravi().assignments({ kind: 'A', month: '' })).assignments,
+    (await ravi().assignments({ kind: 'running', month: '' })).assignments,
     'Half a leaf in the dark',
   )!;
   const fields = { assignment, title: row.title, due: row.due, instructions: row.instructions };
@@ -94,7 +97,10 @@ test('two who change one assignment are told of newer texts', async () => {
 });
 
 test('students see their own answers alone, staff what they gave, and nobody what was not for them', async () => {
-  const given = find((await nina().givenAssignments({ kind: 'P', month: '' })).assignments, 'Half a leaf in the dark')!;
+  const given = find(
+    (await nina().givenAssignments({ kind: 'open', month: '' })).assignments,
+    'Half a leaf in the dark',
+  )!;
   const { submissions, files } = await nina().assignment({ assignment: given.key });
   assert.deepEqual(
     [submissions.map(({ account }) => account), files[0]?.name],
@@ -106,8 +112,8 @@ test('students see their own answers alone, staff what they gave, and nobody wha
       refused(1001),
       phone,
     );
-  const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'A', month: '' });
-  assert.equal(find(asha.assignments, 'Half a leaf in the dark')?.mayChange, 'Y');
+  const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'running', month: '' });
+  assert.equal(find(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
 });
 
 test('the form takes one chapter, its worksheet and students of one class', async () => {
@@ -128,9 +134,9 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
 });
 
 test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
-  const row = find((await ravi().assignments({ kind: 'A', month: '' })).assignments, 'Half a leaf in the dark')!;
+  const row = find((await ravi().assignments({ kind: 'running', month: '' })).assignments, 'Half a leaf in the dark')!;
   const [file] = (await ravi().assignment({ assignment: row.key })).files;
-  const [given] = (await nina().givenAssignments({ kind: 'P', month: '' })).assignments.filter(
+  const [given] = (await nina().givenAssignments({ kind: 'open', month: '' })).assignments.filter(
     ({ id }) => id === row.id,
   );
   const isThere = () => !!store.one('select 1 from file where id = ?', file!.file);

@@ -62,8 +62,8 @@ serve(assignmentService, {
     return {};
   },
   assignments(caller, { kind, month }) {
-    if (kind !== 'A' && !isMonth(month)) return invalid;
-    const found = kind === 'A' ? runningAssignments(caller) : pastAssignments(caller, month);
+    if (kind !== 'running' && !isMonth(month)) return invalid;
+    const found = kind === 'running' ? runningAssignments(caller) : pastAssignments(caller, month);
     return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
   assignment(caller, { assignment }) {
@@ -74,11 +74,11 @@ serve(assignmentService, {
       submissions: submissionsTo(caller, assignment),
     };
   },
-  reviewSubmission(caller, { state, rating, comment, submission }) {
+  reviewSubmission(caller, { accepted, rating, comment, submission }) {
     // There is nothing to review while an answer is expected.
     if (submission.state === 'N') return notAllowed;
-    review(submission, { state, rating: Number(rating), comment });
-    if (state === 'N') {
+    review(submission, { accepted, rating: Number(rating), comment });
+    if (!accepted) {
       const text = `${titleOf(submission)}: please have another look at it. ${comment}`.trim();
       tellStudents(caller, [submission.account], text);
     }
@@ -100,7 +100,7 @@ serve(assignmentService, {
   },
 
   givenAssignments(caller, { kind, month }) {
-    if (!/^[PSA]$/.test(kind) || (kind !== 'P' && !isMonth(month))) return invalid;
+    if (kind !== 'open' && !isMonth(month)) return invalid;
     return { assignments: givenTo(caller, kind, month) };
   },
   submitAssignment(caller, { text: typed, files: list, submission }) {

@@ -20,7 +20,7 @@ import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './assignment.ts';
 
-const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
+const kinds = { Pending: 'open', Submitted: 'submitted', All: 'all' } as const;
 type Tab = keyof typeof kinds;
 const tabs = Object.keys(kinds) as Tab[];
 
@@ -42,7 +42,7 @@ function load(change: Partial<typeof state> = {}) {
 
 /** Maths-I and Maths I are one subject. */
 const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
-const isPending = ({ state }: GivenRow) => state === 'N';
+const isPending = ({ state }: GivenRow) => state === 'open';
 const whenOf = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
 const nameOf = (given: GivenRow) =>
@@ -55,14 +55,14 @@ const row = (given: GivenRow) => {
       <b>${nameOf(given)}</b>
       <small class="dates"><span>Created : ${shortDay(created)}</span>
         <span>${whenOf(given)}</span></small>
-      ${waits ? '' : stars(Number(rating))}${remark ? html`<small>${remark}</small>` : ''}
+      ${waits ? '' : stars(rating)}${remark ? html`<small>${remark}</small>` : ''}
     </span>${icon('next')}</button></li>`;
 };
 const columns = {
   Assignment: nameOf,
   Created: ({ created }: GivenRow) => oneLine(shortDay(created)),
   Status: whenOf,
-  Rating: (given: GivenRow) => (isPending(given) ? '' : stars(Number(given.rating))),
+  Rating: (given: GivenRow) => (isPending(given) ? '' : stars(given.rating)),
   Remark: ({ remark }: GivenRow) => remark,
 };
 const list: Screen = {
@@ -112,7 +112,7 @@ async function open(given: GivenRow) {
     view: () => html`${headOf(given, html`<span>${whenOf(given)}</span>`, reply.files)}
       <section class="card">
         ${answerOf(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
-        ${own && own.state !== 'N' ? stars(Number(own.rating)) : ''}
+        ${own && own.state !== 'open' ? stars(own.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
   };

@@ -23,13 +23,13 @@ async function read({ key }: AssignmentRow): Promise<Open | undefined> {
 }
 
 /** One that was given back still has what was sent before. */
-const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'N' && !text && !files;
+const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'open' && !text && !files;
 const student = (one: SubmissionRow, review: (submission: SubmissionRow) => unknown) => html`<li class="record">
   <div class="row"><span class="text"><b>${one.student}</b>
-    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(Number(one.rating))}
-    ${one.state === 'N' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
+    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(one.rating)}
+    ${one.state === 'open' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
   ${
-    one.state === 'N'
+    one.state === 'open'
       ? ''
       : html`<button class="chip" aria-label="Review ${one.student}" @click=${() => review(one)}>Review</button>`
   }</li>`;
@@ -63,16 +63,16 @@ interface Decision {
 function review(submission: SubmissionRow, title: string, decided: () => unknown) {
   const draft = `review ${submission.key}`;
   const begun: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
-  const own = store<Decision>({ rating: Number(submission.rating), comment: submission.comment, ...begun });
+  const own = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begun });
   const problem = () => checkRule(own.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
     Object.assign(own, change);
     writeDraft(draft, JSON.stringify({ rating: own.rating, comment: own.comment }));
   }
-  const decide = (state: 'Y' | 'N') => async () => {
+  const decide = (accepted: boolean) => async () => {
     const comment = own.comment.trim();
-    if (problem() || !(await askSure(`${state === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
-    const call = service.reviewSubmission({ state, rating: own.rating, comment, submission: submission.key });
+    if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
+    const call = service.reviewSubmission({ accepted, rating: own.rating, comment, submission: submission.key });
     if (!(await ask(call))) return;
     writeDraft(draft, '');
     await closeScreen(screen);
@@ -83,8 +83,8 @@ function review(submission: SubmissionRow, title: string, decided: () => unknown
     look: 'assignment',
     full: true,
     actions: () => [
-      { label: 'Reassign', run: decide('N') },
-      { label: 'Accept', run: decide('Y') },
+      { label: 'Reassign', run: decide(false) },
+      { label: 'Accept', run: decide(true) },
     ],
     view: () => html`
       <section class="card"><h2>${title}</h2><p>${submission.student}</p>

@@ -29,7 +29,9 @@ function load(next: Partial<typeof state> = {}) {
   Object.assign(state, { class: '', date: '', ...next });
   const { tab, month } = state;
   return records.load(async () => {
-    const call = service.assignments(tab === 'Active' ? { kind: 'A', month: '' } : { kind: 'I', month: month.from });
+    const call = service.assignments(
+      tab === 'Active' ? { kind: 'running', month: '' } : { kind: 'over', month: month.from },
+    );
     return (await ask(call, { cover: true }))?.assignments;
   });
 }
@@ -76,7 +78,7 @@ function dayOver(one: AssignmentRow) {
   return html`<li class="day">${shortDay(one.created)}</li>`;
 }
 const open = (one: AssignmentRow) => openReviews(one, refresh);
-const tools = (one: AssignmentRow) => (one.mayChange === 'Y' ? optionsButton(one.title, () => options(one)) : '');
+const tools = (one: AssignmentRow) => (one.mayChange ? optionsButton(one.title, () => options(one)) : '');
 const row = (one: AssignmentRow) => html`${dayOver(one)}
   <li class="record">
     <button class="row" @click=${() => open(one)}><span class="text">
