@@ -117,7 +117,7 @@ export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:te
 export const pages = table('Groups', [
   'account=uid:char(30) id=gid:char(30) key=gdid:char(30) name=gname:char(100) authorId=byid:char(30)',
   'author=byname:char(100) text=desc:char(500) time=dt:char(50) kind=app:char(1) audience=appid:char(30)',
-  'state=act:char(1) owner=oid:char(30) ownerType=otype:char(1)',
+  'active=act:char(1) owner=oid:char(30) ownerType=otype:char(1)',
 ]);
 export const posts = table('Post', [
   'account=uid:char(30) id=pid:char(30) key=pdid:char(30) authorId=byid:char(30) authorKey=bydid:char(30)',

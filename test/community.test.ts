@@ -180,7 +180,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     const page = pages.find(({ name }) => name === 'Library Corner')!.key;
     const other = posts.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;
     const { comments: left } = await service.comments({
-      post: posts.find(({ comments }) => comments !== '0')!.key,
+      post: posts.find(({ comments }) => comments)!.key,
     });
     const fields = {
       pages: [page],
@@ -193,12 +193,12 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       everyPage: 'N',
       owner: '',
     };
-    const form = { name: `Club ${number}`, text: '', kind: 'A', audience: ['0'], replies: 'Y', owner: '' };
+    const form = { name: `Club ${number}`, text: '', kind: 'A', audience: ['0'], replies: true, owner: '' };
     const answers = [
       await refusal(service.addPost(fields)),
       await refusal(service.addPage(form)),
-      await refusal(service.changePage({ ...form, page, state: 'A', name: 'Library Corner' })),
-      await refusal(service.showPostOnWebsite({ post: other.key, shown: 'Y' })),
+      await refusal(service.changePage({ ...form, page, active: true, name: 'Library Corner' })),
+      await refusal(service.showPostOnWebsite({ post: other.key, shown: true })),
       await refusal(service.deleteComment({ comment: left[0]!.key })),
       await refusal(service.deletePost({ post: other.key })),
     ];
@@ -208,7 +208,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
     // Nobody changes another institute's pages, nor the institute's own page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
-    expect(await refusal(service.closePage({ page: main, action: 'D', type: 'S' }))).toBe(1001);
+    expect(await refusal(service.closePage({ page: main, action: 'delete', type: 'S' }))).toBe(1001);
     expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, flag: 'P' }))).toBe(1001);
   }
 });

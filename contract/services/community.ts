@@ -7,15 +7,15 @@ export const batch = 15;
 export const videoJoiner = '@kq0431ov@';
 
 const posts =
-  'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared=shrFlg personal=isInd comments=cmtCnt loves=lvCnt website=wstat loved=lvd';
+  'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared=shrFlg personal=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
 /** `kind`: "A" of a branch, "O" of all branches; `audience` and `owner` are ids of them. */
 const pages =
-  'id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind=appType audience=appID state=isAct owner=orgId ownerType=orgType';
+  'id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType';
 /** `kind`: "N" a new post, "L" a love, "C" a comment after one's own, "P" a comment on one's own post. */
 const news = 'id=commentId key=xc postId=postId postKey=xp who=byName kind=comment time=cDt';
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
 /** `branch` runs it; `reach` is the id of whom it is for: that branch, or the whole institute. */
-const promotions = 'id branch reach colour heading subheading summary published';
+const promotions = 'id branch reach colour heading subheading summary published:yes';
 
 export type PostRow = Row<typeof posts>;
 export type PageRow = Row<typeof pages>;
@@ -29,7 +29,7 @@ const count = { count: as<number>() };
 
 export const communityService = service('dwrCommunityGroupService', {
   contacts: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
-    people: 'dta: _ name contact alternate? email? address? confirm key=xd1',
+    people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
   }),
   changeContact: sets('updUserData', 'anyone', 'email alternate person $otype'),
@@ -53,7 +53,7 @@ export const communityService = service('dwrCommunityGroupService', {
     { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
   ),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
-  showPostOnWebsite: sets('updWstat', 'mShare', 'post:post shown'),
+  showPostOnWebsite: sets('updWstat', 'mShare', 'post:post shown:yes'),
 
   lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
   addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
@@ -64,14 +64,14 @@ export const communityService = service('dwrCommunityGroupService', {
   deleteComment: takesBack('delCmnt', 'mShare', 'comment:comment $eovid', count),
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
-  addPage: adds('addGroup', 'mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
+  addPage: adds('addGroup', 'mShare', 'name text kind audience[] replies:yes owner $eovid $otype $name', {
     id: as<string>('lastInsertId'),
     ...made,
   }),
   changePage: sets(
     'editGroup',
     'mShare',
-    'name text kind audience[] replies page:page state $otype owner $eovid $name',
+    'name text kind audience[] replies:yes page:page active:A/B $otype owner $eovid $name',
   ),
-  closePage: takesBack('stopGroup', 'mShare', 'page:page action type'),
+  closePage: takesBack('stopGroup', 'mShare', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

@@ -24,7 +24,7 @@ export const promotionService = service('dwrCommunityGroupService', {
     details: 'schRes: id heading text',
     contacts: 'subLst: id remark name phone mail',
     notes: 'subMrk: _ text time',
-    pictures: 'maxList: _ name size file',
+    pictures: 'maxList: _ name size# file',
   }),
   addDetail: adds('addPromotionHd', 'mShare', 'promotion:ownPromotion heading:words100 text:text1000', made),
   changeDetail: sets('updPromotionHd', 'mShare', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),

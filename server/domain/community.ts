@@ -68,7 +68,7 @@ export function pagesOf(caller: Caller): PageRow[] {
     time: timeText(row.created),
     kind: row.kind,
     audience: String(row.branch === null ? row.organisation : 0),
-    state: row.active ? 'A' : 'B',
+    active: !!row.active,
     owner: String(row.branch ?? row.organisation),
     ownerType: `${caller.type}@${row.main ? 'Y' : 'N'}`,
   }));
@@ -129,10 +129,10 @@ export const postRow = (row: StoredPost): PostRow => ({
   files: row.files,
   shared: 'N',
   personal: 'G',
-  comments: String(row.comments),
-  loves: String(row.loves),
-  website: row.website ? 'Y' : 'N',
-  loved: row.loved ? 'Y' : 'N',
+  comments: row.comments,
+  loves: row.loves,
+  website: !!row.website,
+  loved: !!row.loved,
 });
 
 export const last = Number.MAX_SAFE_INTEGER;

@@ -72,7 +72,7 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
   heading: promotion.heading,
   subheading: promotion.subheading,
   summary: promotion.summary,
-  published: promotion.published ? 'Y' : 'N',
+  published: !!promotion.published,
 });
 /** What its form holds. */
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;

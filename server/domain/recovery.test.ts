@@ -16,7 +16,7 @@ before(openDemo);
 const maya = '9000000061';
 const address = 'maya@example.org';
 const own = (who: Acting) => who.service(timelineService);
-const isAsked = async (who: Acting) => (await own(who).contacts()).people[0]!.confirm === '1';
+const isAsked = async (who: Acting) => (await own(who).contacts()).people[0]!.confirm;
 const give = (who: Acting, email: string) => own(who).changeContact({ email, alternate: '', person: '' });
 const newest = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
 const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
@@ -60,7 +60,7 @@ test('nobody is led to confirm an address that a colleague has written down', as
   const isha = actAs('9000000011');
   store.run('insert into details(account, mail) values (?, ?)', account(isha), 'clerk@example.org');
   const [person] = (await own(isha).contacts()).people;
-  assert.deepEqual([person!.confirm, person!.email], ['1', null]);
+  assert.deepEqual([person!.confirm, person!.email], [true, null]);
   // Nor is a parent who works elsewhere, by the record of the child.
   const child = actAs('9000000008');
   store.run("update details set mail = 'clerk@example.org' where account = ?", account(child));

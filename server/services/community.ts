@@ -82,7 +82,7 @@ serve(timelineService, {
           alternate: other,
           email: mail,
           address,
-          confirm: isAsked ? '1' : '0',
+          confirm: isAsked,
           key: opaque('member', caller.account),
         },
       ],
@@ -167,7 +167,7 @@ serve(timelineService, {
 
   showPostOnWebsite(caller, { post, shown }) {
     if (!runsPost(caller, post)) return notAllowed;
-    showOnWebsite(post, shown === 'Y');
+    showOnWebsite(post, shown);
     return {};
   },
 
@@ -231,7 +231,7 @@ serve(timelineService, {
     const page = pageFields(caller, args);
     if (!page) return invalid;
     const time = now();
-    const id = addPage(caller, { ...page, replies: args.replies !== 'N' }, time);
+    const id = addPage(caller, { ...page, replies: args.replies }, time);
     tellBranch(caller, page.branch);
     return { id: String(id), key: opaque('page', id), time: timeText(time) };
   },
@@ -241,16 +241,15 @@ serve(timelineService, {
     if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
     if (!page) return invalid;
-    changePage(found, { ...page, replies: args.replies !== 'N' });
+    changePage(found, { ...page, replies: args.replies });
     tellBranch(caller, found.branch === null ? null : page.branch);
     return {};
   },
 
   closePage(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
-    if (action === 'D') removePage(page);
-    else if (action === 'S' || action === 'R') switchPage(page, action === 'R');
-    else return invalid;
+    if (action === 'delete') removePage(page);
+    else switchPage(page, action === 'publish');
     tellBranch(caller, page.branch);
     return {};
   },

@@ -81,7 +81,7 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(2000));
   await add('f03', 'image/jpeg');
   await own.deletePicture({ promotion: id, file: 'f02' });
-  assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: '1' }]);
+  assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
   await own.deletePicture({ promotion: id, file: 'f03' });
   assert.equal(store.one("select 1 from file where id = 'f03'"), undefined);
 });

@@ -47,7 +47,7 @@ serve(promotionService, {
     details: details.on(promotion).map(named),
     contacts: contacts.on(promotion).map(named),
     notes: messagesOf(promotion).map(({ text, time }) => ({ text, time: wireTime(time) })),
-    pictures: readList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size: String(size) })),
+    pictures: readList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size })),
   }),
 
   addDetail: (_, { promotion, ...detail }) => ({ id: details.add(promotion, detail) }),

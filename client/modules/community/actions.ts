@@ -65,7 +65,7 @@ async function deletePost(post: Post) {
   if (await ask(community.deletePost({ post: post.key }), { ...ifGone(post) })) forgetPost(post);
 }
 async function publish(post: Post, website: boolean) {
-  const call = community.showPostOnWebsite({ post: post.key, shown: website ? 'Y' : 'N' });
+  const call = community.showPostOnWebsite({ post: post.key, shown: website });
   if (await ask(call, { done: texts.updated })) change(post, { website });
 }
 /** On its page those who run the page may delete a post too. */

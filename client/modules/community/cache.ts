@@ -1,4 +1,5 @@
 /** What the device keeps of the community for each account: pages, the newest posts, loves, and when news were seen. */
+import { recordFromWire, recordToWire } from '../../../contract/service.ts';
 import type { PageRow, PostRow, PromotionRow } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
 import type { Value } from '../../device/database.ts';
@@ -22,8 +23,16 @@ function replace<C extends string>(table: Table<C | 'account'>, records: readonl
 const read = <Row>(table: Table<'account'>) =>
   rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
-export const savePages = (list: readonly PageRow[]) => replace(pages, list);
-export const savedPages = () => read<PageRow>(pages);
+/* The device has the wire's letters, which earlier versions and other pages read too. */
+const pageKinds = { active: 'active:A/B' };
+const promotionKinds = { published: 'published:yes' };
+
+export const savePages = (list: readonly PageRow[]) =>
+  replace(
+    pages,
+    list.map(page => recordToWire(page, pageKinds)),
+  );
+export const savedPages = async () => (await read<object>(pages)).map(row => recordFromWire<PageRow>(row, pageKinds));
 export const savePosts = (list: readonly PostRow[]) =>
   replace(
     posts,
@@ -33,8 +42,13 @@ export const savedPosts = () => read<PostRow>(posts);
 
 const promotions = `promotions ${account.id}`;
 /** Not in the database, which answers too late for the first drawing. */
-export const savePromotions = async (rows: readonly PromotionRow[]) => kept.write(promotions, rows);
-export const savedPromotions = () => kept.read<PromotionRow[]>(promotions) ?? [];
+export const savePromotions = async (rows: readonly PromotionRow[]) =>
+  kept.write(
+    promotions,
+    rows.map(row => recordToWire(row, promotionKinds)),
+  );
+export const savedPromotions = () =>
+  (kept.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionKinds));
 
 export const saveLove = (post: string) =>
   sql(

@@ -68,10 +68,10 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     files: files.map(toEntry).join(','),
     shared: 'N',
     personal: 'G',
-    comments: '0',
-    loves: '0',
-    website: 'N',
-    loved: 'N',
+    comments: 0,
+    loves: 0,
+    website: false,
+    loved: false,
   };
   deliver(keepPosts([row], asked));
   return true;

@@ -46,7 +46,7 @@ function dropGone(before: readonly string[], came: readonly string[]) {
   const gone = before.filter(id => !came.includes(id) && Number(id) >= oldest);
   home.ids = home.ids.filter(id => !gone.includes(id));
   // Posts of a withdrawn page are still on it, for those who run it.
-  const withdrawn = state.pages.filter(page => page.state === 'B').map(({ id }) => id);
+  const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
   for (const id of gone) if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
 }
 
@@ -141,7 +141,7 @@ export const menu = () => [
     entries: [
       { label: 'All', open: openOnly('Pages') },
       ...state.pages
-        .filter(page => page.state === 'A' && isListed(page))
+        .filter(page => page.active && isListed(page))
         .map(page => ({ label: page.name, open: () => openPage(page) })),
     ],
   },

@@ -42,7 +42,7 @@ const adding = formScreen({
   closes: true,
   async save(entered) {
     const fields = toFields(entered);
-    const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: 'Y' }, form);
+    const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: true }, form);
     const reply = await ask(call);
     if (!reply) return false;
     const made = {
@@ -55,7 +55,7 @@ const adding = formScreen({
     };
     // A push message may have brought it already.
     const others = state.pages.filter(page => page.id !== made.id);
-    state.pages = [...others, { ...fields, ...made, state: 'A', ownerType: `${account.type}@N` }];
+    state.pages = [...others, { ...fields, ...made, active: true, ownerType: `${account.type}@N` }];
     return true;
   },
 });
@@ -66,14 +66,14 @@ const editing = (page: Page) =>
     closes: true,
     async save(entered) {
       const fields = toFields(entered);
-      const { key, state, text } = page;
+      const { key, active, text } = page;
       const call = community.changePage({
         ...fields,
         text,
         audience: [fields.audience],
-        replies: 'Y',
+        replies: true,
         page: key,
-        state,
+        active,
       });
       const saved = await ask(call);
       if (saved) change(page, fields);
@@ -86,32 +86,33 @@ function openForm(page?: Page) {
   go(page ? editing(page) : adding);
 }
 
-/** "S" withdraws a page, "R" publishes it again, "D" deletes it. */
-const stop = (page: Page, action: 'S' | 'R' | 'D') => async () => {
+const stop = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
   const call = community.closePage({ page: page.key, action, type: page.ownerType.split('@')[0] });
   if (!(await ask(call))) return;
-  if (action === 'D') state.pages = state.pages.filter(one => one.id !== page.id);
-  else change(page, { state: action === 'R' ? 'A' : 'B' });
+  if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
+  else change(page, { active: action === 'publish' });
 };
 const showOptions = (page: Page) =>
   showMenu(
     [
-      page.state === 'A' ? { label: 'Withdraw', run: stop(page, 'S') } : { label: 'Publish', run: stop(page, 'R') },
+      page.active
+        ? { label: 'Withdraw', run: stop(page, 'withdraw') }
+        : { label: 'Publish', run: stop(page, 'publish') },
       { label: 'Edit', run: () => openForm(page) },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'D') },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'delete') },
     ],
     page.name,
   );
 
-const noteOf = ({ state, kind }: Page) => {
-  if (state !== 'A') return 'Withdrawn';
+const noteOf = ({ active, kind }: Page) => {
+  if (!active) return 'Withdrawn';
   return kind === 'O' ? 'All branches' : account.branchName;
 };
 export const pageRow = (page: Page) =>
   initialRow({
     name: page.name,
     note: noteOf(page),
-    shown: page.state === 'A',
+    shown: page.active,
     open: () => openPage(page),
   });
 

@@ -69,7 +69,6 @@ export function toPost(row: PostRow): Post {
     at: serverTime(row.time),
     files: readList(row.files),
     video: isWeb(link) ? { link, picture: isWeb(picture) ? picture : '' } : undefined,
-    ...countsOf(row),
     loving: false,
     thread: undefined,
     long: false,
@@ -77,12 +76,7 @@ export function toPost(row: PostRow): Post {
     changed: 0,
   });
 }
-const countsOf = (row: PostRow) => ({
-  loves: Number(row.loves),
-  comments: Number(row.comments),
-  loved: row.loved === 'Y',
-  website: row.website === 'Y',
-});
+const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
 /** Takes over what a reply holds and answers the ids, in its order. */
 export function keepPosts(rows: readonly PostRow[], asked: number) {

@@ -16,7 +16,7 @@ export async function loadRights() {
   const reply = await quietly(community.contacts, {});
   if (!reply) return undefined;
   Object.assign(rights, rightsOf(reply.access));
-  return reply.people.find(details => details.confirm === '1');
+  return reply.people.find(details => details.confirm);
 }
 
 export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;

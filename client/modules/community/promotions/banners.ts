@@ -16,7 +16,7 @@ const wordsOf = ({ heading, subheading }: Shown) => html`<b>${heading}</b><span>
 export const banner = (promotion: Shown) =>
   html`<div class="banner look${promotion.colour}">${wordsOf(promotion)}</div>`;
 
-export const published = () => state.promotions.filter(one => one.published === 'Y');
+export const published = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pause = 2500;

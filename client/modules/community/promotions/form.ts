@@ -56,7 +56,7 @@ async function add(entered: Entered) {
   const reply = await save(server.addPromotion(entered, form), texts.added);
   if (!reply) return false;
   made = String(reply.id);
-  keep({ ...entered, id: made, branch: account.branch, published: 'N' });
+  keep({ ...entered, id: made, branch: account.branch, published: false });
   return true;
 }
 const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({

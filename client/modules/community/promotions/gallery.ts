@@ -24,7 +24,7 @@ async function remove(file: string) {
 export const galleryView = (isOwn: boolean) =>
   content.view(({ pictures: shown }) => {
     if (!shown.length) return noRows('picture', true, { text: 'No pictures yet' });
-    const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size: Number(size), duration: '' }));
+    const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
     if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { auto: true })}</div>`;
     return html`<ul class="cards">${pictures.map(
       one => html`<li class="shown">${showAttachments([one], { auto: true })}

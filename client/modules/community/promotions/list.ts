@@ -14,8 +14,7 @@ import { writePromotion } from './form.ts';
 import { change, drop, isOwn, save, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: boolean) {
-  if (await save(server.publishPromotion({ id, published }), texts.updated))
-    change(id, { published: published ? 'Y' : 'N' });
+  if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
 }
 export async function askToPublish(promotion: PromotionRow) {
   if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
@@ -27,13 +26,12 @@ async function remove({ id }: PromotionRow) {
 }
 /** `gone` is for what shows it alone. */
 export function showOptions(promotion: PromotionRow, gone: () => unknown = () => {}) {
-  const isPublished = promotion.published === 'Y';
   showMenu(
     [
       {
-        label: isPublished ? 'Withdraw' : 'Publish',
+        label: promotion.published ? 'Withdraw' : 'Publish',
         confirm: 'Are you sure ?',
-        run: () => publish(promotion, !isPublished),
+        run: () => publish(promotion, !promotion.published),
       },
       { label: 'Edit', run: () => writePromotion(promotion) },
       {
@@ -52,8 +50,8 @@ const row = (promotion: PromotionRow) => {
   const hasOptions = isOwn(promotion);
   return html`<li class="record">${initialRow({
     name: heading,
-    note: published === 'Y' ? subheading : 'Not published',
-    shown: published === 'Y',
+    note: published ? subheading : 'Not published',
+    shown: published,
     open: () => openPromotion(promotion),
   })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
 };

@@ -45,7 +45,7 @@ const screen: Screen = {
     if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
     return html`${banner(promotion)}
       ${
-        promotion.published === 'Y'
+        promotion.published
           ? ''
           : html`<p class="unpublished">Not published
               <button class="quiet" @click=${() => askToPublish(promotion)}>Publish</button></p>`
