@@ -60,7 +60,7 @@ const tools: Tool[] = [
     label: 'ATT RPT',
     about: ({ name }) => `Attendance of ${name}`,
     when: group => isStaffOfSchool(group) && mayUse('mChat'),
-    open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group, group.name),
+    open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group),
   },
 ];
 

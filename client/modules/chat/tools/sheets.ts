@@ -12,7 +12,8 @@ import { leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
-export const taken = 'The Attendance is already taken';
+export const alreadyTaken = 'The Attendance is already taken';
+export const asked = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
 export interface SentRow {
   /** None while nothing was taken of the person. */
@@ -36,32 +37,107 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
   };
 }
 
-/** Taps belong to their day: whatever ends the page, they are there when the sheet is opened again. */
-export const draftOf = ({ id }: Group, subject = '') => `attendance ${schoolDay()} ${id} ${subject}`;
-/**
- * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. One that
- * stayed open overnight has yesterday's boxes, which say nothing of today: the new day is shown instead.
- */
-export async function newestOf<T>(day: string, load: () => Promise<T>, show: (loaded: T) => unknown) {
-  const loaded = await ask(load(), { cover: true });
-  if (!loaded || day === schoolDay()) return loaded;
-  show(loaded);
-  say('A new day has begun: this is its sheet');
-  return undefined;
-}
-/** Whoever takes up the phone in the morning finds the sheet of that day. */
-export const renewOvernight = <T>(dayOnView: () => string, load: () => Promise<T>, show: (loaded: T) => unknown) =>
-  document.addEventListener('visibilitychange', async () => {
-    if (document.hidden || [schoolDay(), ''].includes(dayOnView())) return;
-    const loaded = await ask(load(), { cover: true, quiet: true });
-    if (loaded) show(loaded);
-  });
 /** Asks before taps are given up. */
 export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
   if (sure) sheet.settle();
   return sure;
 };
+
+interface PeopleSheet<Row> {
+  readonly state: { rows: readonly Row[] | undefined };
+  fill(rows: readonly Row[] | undefined, draft?: string): void;
+  changed(): readonly Row[];
+  isChanged(): boolean;
+  settle(rows?: readonly Row[]): void;
+}
+interface Today<Loaded, Person, Row> {
+  group: Group;
+  sheet: PeopleSheet<Row>;
+  load(): Promise<Loaded>;
+  /** Somebody's boxes as the server has them. */
+  rowOf(person: Person, loaded: Loaded): Row;
+  /** Something was taken of this person today. */
+  isMarked(person: Person, loaded: Loaded): boolean;
+  /** Who stays as they are, unless somebody taps there; else those who are marked. */
+  isSettled?(person: Person, loaded: Loaded): boolean;
+  /** Tells taps from those on another sheet of the group. */
+  part?(): string;
+  /** Another sheet is on view. */
+  shown?(loaded: Loaded): void;
+  isOnView(): boolean;
+}
+/**
+ * Today's sheet of a group, with the taps that are not saved over what the server has. Taps belong to their day: whatever
+ * ends the page, they are there when the sheet is opened again.
+ */
+export function createToday<Person, Loaded extends { people: readonly Person[] }, Row>(
+  today: Today<Loaded, Person, Row>,
+) {
+  const { group, sheet, load, rowOf, isMarked, isSettled = isMarked, part = () => '', shown, isOnView } = today;
+  const state = store({
+    loaded: undefined as Loaded | undefined,
+    /** On which it was loaded. */
+    day: '',
+    /** Somebody had a mark of today when the sheet was opened. */
+    taken: false,
+  });
+  function fill(loaded: Loaded) {
+    const rows = loaded.people.map(person => rowOf(person, loaded));
+    sheet.fill(rows, `attendance ${schoolDay()} ${group.id} ${part()}`);
+    Object.assign(state, { loaded, day: schoolDay() });
+  }
+  function show(loaded: Loaded) {
+    fill(loaded);
+    state.taken = loaded.people.some(person => isMarked(person, loaded));
+    shown?.(loaded);
+  }
+
+  /** Whoever takes up the phone in the morning finds the sheet of that day. */
+  async function renewOvernight() {
+    if (document.hidden || !state.loaded || state.day === schoolDay() || !isOnView()) return;
+    const loaded = await ask(load(), { cover: true, quiet: true });
+    if (loaded) show(loaded);
+  }
+  document.addEventListener('visibilitychange', renewOvernight);
+
+  return {
+    state,
+    show,
+    clear() {
+      sheet.fill(undefined);
+      Object.assign(state, { loaded: undefined, taken: false });
+    },
+    /**
+     * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. One
+     * that stayed open overnight has yesterday's boxes, which say nothing of today: the new day is shown instead.
+     */
+    async toSave() {
+      if (!state.loaded || !sheet.state.rows?.length) return say('No data to save');
+      const { day } = state;
+      const loaded = await ask(load(), { cover: true });
+      if (!loaded) return undefined;
+      if (day !== schoolDay()) {
+        show(loaded);
+        return say('A new day has begun: this is its sheet');
+      }
+      fill(loaded);
+      const tapped = sheet.changed();
+      const all = sheet.state.rows;
+      const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
+      return {
+        loaded,
+        /** Those whom the save changes, as the server has them and as they are on the sheet. */
+        people: loaded.people.filter(isSaved),
+        rows: all.filter((_, at) => isSaved(loaded.people[at]!, at)),
+        settle: () => sheet.settle(all),
+      };
+    },
+    /** For its screen. */
+    leave: leaveSheet(sheet),
+    left: () => document.removeEventListener('visibilitychange', renewOvernight),
+  };
+}
 
 /** The choice of a month of the session; `days` are somebody's, as a sheet has them. */
 export function createMonthChoice() {
