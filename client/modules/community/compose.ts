@@ -6,7 +6,7 @@ import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
-import { type Composer, composerFor } from '../../kit/composer.ts';
+import { composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
@@ -21,8 +21,6 @@ const settings = {
   tooMany: moduleTexts.tooManyFiles,
   nothing: moduleTexts.nothingToPost,
 };
-let composer: Composer;
-const state = store({ pages: [] as readonly Page[], everywhere: false });
 
 const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
 
@@ -76,41 +74,41 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
   deliver(keepPosts([row], asked));
   return true;
 }
-async function post() {
-  const { pages, everywhere } = state;
-  if (!(await composer.isReady())) return;
-  const text = composer.text.replaceAll(videoJoiner, ' ').trim();
-  if (!(await sendPost({ pages, text, files: composer.files, everywhere }, composer))) return;
-  composer.reset();
-  await closeScreen(screen);
-}
 
-const reach = (everywhere: boolean, label: string) =>
-  html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
-    state.everywhere = everywhere;
-  }}>${label}</button>`;
-
-const screen: Screen = {
-  title: 'Add Post',
-  look: 'composing',
-  full: true,
-  actions: () => [{ label: 'Post', run: post }],
-  view: () => html`
-    <div class="form">
-      <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.pages.map(({ name }) => name).join(', ')}</small></div></div>
-      ${
-        rights.manages
-          ? html`<div class="reach"><span id="reach">Applicable for</span>
-              <span class="choices" role="radiogroup" aria-labelledby="reach">
-                ${reach(false, 'This Branch')}${reach(true, 'All Branches')}</span></div>`
-          : ''
-      }
-      ${composer.view()}
-    </div>`,
-};
-
+/** Opens a screen made for these pages: a post that is still on its way leaves the next one alone. */
 export function compose(...pages: Page[]) {
-  composer = composerFor(`post ${pages.map(({ id }) => id).join()}`, settings);
-  Object.assign(state, { pages, everywhere: false });
+  const composer = composerFor(`post ${pages.map(({ id }) => id).join()}`, settings);
+  const state = store({ everywhere: false });
+  async function post() {
+    const { everywhere } = state;
+    if (!(await composer.isReady())) return;
+    const text = composer.text.replaceAll(videoJoiner, ' ').trim();
+    if (!(await sendPost({ pages, text, files: composer.files, everywhere }, composer))) return;
+    composer.reset();
+    await closeScreen(screen);
+  }
+
+  const reach = (everywhere: boolean, label: string) =>
+    html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
+      state.everywhere = everywhere;
+    }}>${label}</button>`;
+  const screen: Screen = {
+    title: 'Add Post',
+    look: 'composing',
+    full: true,
+    actions: () => [{ label: 'Post', run: post }],
+    view: () => html`
+      <div class="form">
+        <div class="writer">${avatar(name)}<div><b>${name}</b><small>${pages.map(({ name }) => name).join(', ')}</small></div></div>
+        ${
+          rights.manages
+            ? html`<div class="reach"><span id="reach">Applicable for</span>
+                <span class="choices" role="radiogroup" aria-labelledby="reach">
+                  ${reach(false, 'This Branch')}${reach(true, 'All Branches')}</span></div>`
+            : ''
+        }
+        ${composer.view()}
+      </div>`,
+  };
   go(screen);
 }

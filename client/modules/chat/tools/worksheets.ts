@@ -59,70 +59,70 @@ async function erase(sheet: Sheet) {
   return undefined;
 }
 
-const status = store({
-  sheet: undefined as Sheet | undefined,
-  standing: [] as Standing,
-  /** Whose colouring is on view. */
-  shown: undefined as Standing[number] | undefined,
-  picture: '',
-});
-async function look(row: Standing[number]) {
-  if (!row.submitted) return say('No records found');
-  const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
-  const [found] = reply?.pictures ?? [];
-  if (!found) return undefined;
-  Object.assign(status, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
-  return status.picture ? undefined : noPicture();
-}
-/** Only a picture becomes one, and not each can be drawn. */
-function noPicture() {
-  status.picture = '';
-  say('This picture could not be shown');
-}
-/** The next one who has handed in, round and round. */
-function turn(by: 1 | -1) {
-  const done = status.standing.filter(({ submitted }) => submitted);
-  const at = status.shown ? done.indexOf(status.shown) : by > 0 ? -1 : 0;
-  const next = done.at((at + by) % done.length);
-  return next && look(next);
-}
-const colouringView = (sheet: Sheet) => html`<div class="colouring">
-    <div class="paper">${
-      status.picture
-        ? html`<img src=${status.picture} alt="Colouring of ${status.shown?.name ?? ''}"
-      @error=${noPicture}>`
-        : ''
-    }
-      <div class="lines">${pictureFor(sheet)}</div></div>
-    <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
-      <b role="status">${status.shown?.name}</b>
-      <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
-function statusView() {
-  const sheet = status.sheet!;
-  const entry = entryOf(sheet);
-  const colours = !!entry && isColouring(entry);
-  return html`${colours ? colouringView(sheet) : ''}
-    <ul class="list" aria-label="Students">${status.standing.map((row, at) => {
-      const text = html`<small>${at + 1}</small><span class="text"><b>${row.name}</b>${
-        colours ? '' : html`<small>${row.rounds} rounds</small>`
-      }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
-      return html`<li aria-current=${row === status.shown ? 'true' : 'false'}>${
-        colours
-          ? html`<button class="row" @click=${() => look(row)}>${text}</button>`
-          : html`<div class="row">${text}</div>`
-      }</li>`;
-    })}</ul>
-    <p class="by">- By ${sheet.creator}</p>`;
-}
+/** Who has done a worksheet, and where one is coloured, each colouring. */
 async function showStatus(sheet: Sheet) {
   const reply = await ask(server.standing({ id: sheet.id, asked: `S@${sheet.stars}` }));
   if (!reply) return;
-  const standing = reply.students;
-  Object.assign(status, { sheet, standing, shown: undefined, picture: '' });
-  go({ title: 'Status', look: 'worksheets', full: true, view: statusView });
+  const { students } = reply;
+  const done = students.filter(({ submitted }) => submitted);
   const entry = entryOf(sheet);
-  const first = standing.find(({ submitted }) => submitted);
-  if (entry && isColouring(entry) && first) await look(first);
+  const colours = !!entry && isColouring(entry);
+  const state = store({
+    /** Whose colouring is on view. */
+    shown: undefined as Standing[number] | undefined,
+    picture: '',
+  });
+
+  async function look(row: Standing[number]) {
+    if (!row.submitted) return say('No records found');
+    const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
+    const [found] = reply?.pictures ?? [];
+    if (!found) return undefined;
+    Object.assign(state, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
+    return state.picture ? undefined : noPicture();
+  }
+  /** Only a picture becomes one, and not each can be drawn. */
+  function noPicture() {
+    state.picture = '';
+    say('This picture could not be shown');
+  }
+  /** The next one who has handed in, round and round. */
+  function turn(by: 1 | -1) {
+    const at = state.shown ? done.indexOf(state.shown) : by > 0 ? -1 : 0;
+    const next = done.at((at + by) % done.length);
+    return next && look(next);
+  }
+
+  const colouring = () => html`<div class="colouring">
+      <div class="paper">${
+        state.picture
+          ? html`<img src=${state.picture} alt="Colouring of ${state.shown?.name ?? ''}"
+        @error=${noPicture}>`
+          : ''
+      }
+        <div class="lines">${pictureFor(sheet)}</div></div>
+      <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
+        <b role="status">${state.shown?.name}</b>
+        <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
+  const studentRow = (row: Standing[number], at: number) => {
+    const text = html`<small>${at + 1}</small><span class="text"><b>${row.name}</b>${
+      colours ? '' : html`<small>${row.rounds} rounds</small>`
+    }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
+    return html`<li aria-current=${row === state.shown ? 'true' : 'false'}>${
+      colours
+        ? html`<button class="row" @click=${() => look(row)}>${text}</button>`
+        : html`<div class="row">${text}</div>`
+    }</li>`;
+  };
+  go({
+    title: 'Status',
+    look: 'worksheets',
+    full: true,
+    view: () => html`${colours ? colouring() : ''}
+      <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
+      <p class="by">- By ${sheet.creator}</p>`,
+  });
+  if (colours && done[0]) await look(done[0]);
 }
 
 const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
