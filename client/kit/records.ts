@@ -7,25 +7,18 @@
  *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { ref } from 'lit-html/directives/ref.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { ask } from './ask.ts';
 import { drawn, store } from './draw.ts';
-import { type IconName, icon } from './icons.ts';
+import { icon } from './icons.ts';
+import { type ListLooks, listOf } from './list.ts';
 import { texts } from './messages.ts';
-import { type Nothing, noRows, notLoaded } from './no-rows.ts';
+import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
-import { room, type Table } from './room.ts';
+import { room } from './room.ts';
 import { bringIntoSight } from './sight.ts';
 import { tabBar } from './tabs.ts';
 
-interface Looks<Row> {
-  /** The same rows at a desk. */
-  table?: Table<Row> | false;
-  label?: string;
-  /** What is said when there are none. */
-  none?: Nothing;
-  icon?: IconName;
+interface Looks<Row> extends ListLooks<Row> {
   /** Leaves some of them out, as a filter over the list says. */
   only?: (row: Row) => boolean;
   /** In another order than they came. */
@@ -42,8 +35,15 @@ export function createRecords<Row extends { id: string | number }>() {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
 
-  /** The open row as it was last: its screen outlives a reading that has it no longer. */
-  let opened: Row | undefined;
+  /** A row as it is now, or was last: its screen outlives a reading that has it no longer. */
+  function follow(row: Row) {
+    let latest = row;
+    return () => {
+      latest = rows().find(({ id }) => id === row.id) ?? latest;
+      return latest;
+    };
+  }
+  let opened: (() => Row) | undefined;
 
   /** What is on view, and where. */
   let shown: readonly Row[] = [];
@@ -92,14 +92,12 @@ export function createRecords<Row extends { id: string | number }>() {
     /** The same from another source, as one that tells of no failure. */
     read: reading.read,
     change,
+    /** For a screen that is made for this row. */
+    follow,
     /** The row that was opened last, as it is now. */
-    current() {
-      if (state.current === undefined) return undefined;
-      opened = rows().find(({ id }) => id === state.current) ?? opened;
-      return opened;
-    },
+    current: () => (state.current === undefined ? undefined : opened?.()),
     open: (row: Row) => {
-      opened = row;
+      opened = follow(row);
       state.current = row.id;
     },
     /** It is open beside the list. */
@@ -119,10 +117,7 @@ export function createRecords<Row extends { id: string | number }>() {
       if (saved) change(row, values);
       return !!saved;
     },
-    view(
-      draw: (row: Row) => TemplateResult,
-      { label = 'Records', none, icon = 'ledger', only = () => true, order, tabs, table }: Looks<Row> = {},
-    ) {
+    view(draw: (row: Row) => TemplateResult, { none, only = () => true, order, tabs, ...looks }: Looks<Row> = {}) {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
@@ -130,12 +125,7 @@ export function createRecords<Row extends { id: string | number }>() {
       shown = order ? all.filter(only).sort(order) : all.filter(only);
       return html`
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
-        ${
-          shown.length
-            ? (WEB && table && room.table?.(shown, table, label)) ||
-              html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`
-            : noRows(icon, !!reading.value, all.length ? {} : none)
-        }`;
+        ${listOf(shown, draw, { ...looks, place, known: !!reading.value, none: all.length ? undefined : none })}`;
     },
   };
 }

@@ -19,9 +19,7 @@ import { feesOf, firstFees, toFees } from './first-fees.ts';
 
 const server = serviceOf(enrolmentService);
 
-const enrolments = createRecords<Enrolment>();
-export const setEnrolments = (found: readonly Enrolment[]) => enrolments.fill(found);
-
+type Enrolments = ReturnType<typeof createRecords<Enrolment>>;
 interface Student {
   id: string;
   name: string;
@@ -31,7 +29,7 @@ interface Student {
 type Changed = (place: string, ended: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
-const join = ({ id: student, name, phone }: Student, changed: Changed) =>
+const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, changed: Changed) =>
   choosePlace(
     (chosen, choice) => {
       const { id: place, classId, className: course, name: batch } = chosen;
@@ -65,7 +63,7 @@ const join = ({ id: student, name, phone }: Student, changed: Changed) =>
 
 const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
 const changeOf = (enrolment: Enrolment) => `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
-async function change(enrolment: Enrolment, student: Student, changed: Changed) {
+async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, changed: Changed) {
   const { id, place } = enrolment;
   const leaves = !enrolment.ended;
   if (!(await askSure(`${changeOf(enrolment)}: ${student.name}`))) return;
@@ -75,21 +73,22 @@ async function change(enrolment: Enrolment, student: Student, changed: Changed) 
   changed(place, leaves);
 }
 
-/** The tab; `owner` is whose they are. */
-export const enrolmentsOf = (owner: () => Student, changed: Changed): Part => ({
-  view: () =>
-    enrolments.view(
-      enrolment => {
-        const { since, ended } = enrolment;
-        return recordRow({
-          title: nameOf(enrolment),
-          note: since ? `Enrolled on ${dateText(since)}` : undefined,
-          struck: ended,
-          end: html`<button class="tool" aria-label=${changeOf(enrolment)}
-            @click=${() => change(enrolment, owner(), changed)}>${icon(ended ? 'plus' : 'bin')}</button>`,
-        });
-      },
-      { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } },
-    ),
-  actions: () => [{ label: 'Add to batch', run: () => join(owner(), changed) }],
-});
+/** The tab; `student` tells who it is, with the name and number of now. */
+export function enrolmentsOf(student: () => Student, found: readonly Enrolment[], changed: Changed): Part {
+  const enrolments = createRecords<Enrolment>();
+  enrolments.fill(found);
+  const row = (enrolment: Enrolment) => {
+    const { since, ended } = enrolment;
+    return recordRow({
+      title: nameOf(enrolment),
+      note: since ? `Enrolled on ${dateText(since)}` : undefined,
+      struck: ended,
+      end: html`<button class="tool" aria-label=${changeOf(enrolment)}
+        @click=${() => change(enrolment, student(), enrolments, changed)}>${icon(ended ? 'plus' : 'bin')}</button>`,
+    });
+  };
+  return {
+    view: () => enrolments.view(row, { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } }),
+    actions: () => [{ label: 'Add to batch', run: () => join(student(), enrolments, changed) }],
+  };
+}

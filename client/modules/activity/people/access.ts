@@ -12,54 +12,49 @@ import type { Part } from './member.ts';
 
 const server = serviceOf(peopleService);
 
-/** A button answers to the first of its tokens. */
-const state = store({ marked: new Set<string>(), saved: '' });
 const groups: readonly { title: string; buttons: readonly AccessButton[] }[] = accessGroups;
 const shown = groups.map(({ title, buttons }) => ({
   title,
   buttons: buttons.filter(({ only = account.type }) => only === account.type),
 }));
-const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
-const written = () =>
-  accessText([
-    ...shown.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
-    ...[...state.marked].filter(isPersonal),
-  ]);
-
-const isChanged = () => written() !== state.saved;
-
-export function setAccess(access: string | null) {
-  state.marked = new Set(tokensOf(access));
-  state.saved = written();
-}
-function flip({ tokens: [token] }: AccessButton) {
-  const marked = new Set(state.marked);
-  if (!marked.delete(token!)) marked.add(token!);
-  state.marked = marked;
-}
-
 /** The modules stand first; they are the last group of the text. */
 const inOrder = [shown.at(-1)!, ...shown.slice(0, -1)];
-export const accessOf = (owner: () => { id: string }): Part => ({
-  view: () =>
-    html`<div class="access">${inOrder.map(
-      ({ title, buttons }) => html`<fieldset>
-      ${title ? html`<legend>${title}</legend>` : ''}
-      <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(
-        button =>
-          html`<button role="checkbox" aria-checked=${isMarked(button)} @click=${() => flip(button)}>${button.label}</button>`,
-      )}</div></fieldset>`,
-    )}</div>`,
-  actions: () => [
-    {
-      label: 'Save',
-      async run() {
-        const access = written();
-        const call = server.changeRights({ id: owner().id, access, before: state.saved });
-        if (await ask(call, { done: texts.updated })) state.saved = access;
-      },
-    },
-  ],
-  unsaved: isChanged,
-  leave: () => leaveUnsaved(isChanged),
-});
+
+/** The tab of somebody's rights. */
+export function accessOf(owner: string, access: string | null): Part {
+  const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
+  /** A button answers to the first of its tokens. */
+  const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
+  function flip({ tokens: [token] }: AccessButton) {
+    const marked = new Set(state.marked);
+    if (!marked.delete(token!)) marked.add(token!);
+    state.marked = marked;
+  }
+  const written = () =>
+    accessText([
+      ...shown.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
+      ...[...state.marked].filter(isPersonal),
+    ]);
+  state.saved = written();
+  const isChanged = () => written() !== state.saved;
+  async function save() {
+    const access = written();
+    const call = server.changeRights({ id: owner, access, before: state.saved });
+    if (await ask(call, { done: texts.updated })) state.saved = access;
+  }
+
+  return {
+    view: () =>
+      html`<div class="access">${inOrder.map(
+        ({ title, buttons }) => html`<fieldset>
+        ${title ? html`<legend>${title}</legend>` : ''}
+        <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(
+          button =>
+            html`<button role="checkbox" aria-checked=${isMarked(button)} @click=${() => flip(button)}>${button.label}</button>`,
+        )}</div></fieldset>`,
+      )}</div>`,
+    actions: () => [{ label: 'Save', run: save }],
+    unsaved: isChanged,
+    leave: () => leaveUnsaved(isChanged),
+  };
+}

@@ -16,31 +16,6 @@ import type { Part } from './member.ts';
 const server = serviceOf(peopleService);
 
 type Document = PersonDocument & { id: string };
-const documents = createRecords<Document>();
-export const setDocuments = (found: readonly Omit<Document, 'id'>[]) =>
-  documents.fill(found.map(one => ({ ...one, id: one.file })));
-
-const setType = (document: Document, type: string) =>
-  type
-    ? documents.save(document, { type }, server.changeDocument({ file: document.file, type }))
-    : say('Please select valid type');
-async function remove(document: Document) {
-  if (!(await askSure(`Delete: ${document.name}`, true))) return;
-  if (await ask(server.deleteDocument({ file: document.file }))) documents.remove(document);
-}
-
-const documentRow = (document: Document) => html`
-  <li class="document">
-    ${showAttachments([{ id: document.file, name: document.name, size: 0, duration: '' }])}
-    ${select({
-      label: `Type of ${document.name}`,
-      options: documentTypes,
-      chosen: document.type,
-      choose: type => setType(document, type),
-      empty: 'Select',
-    })}
-    <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
-  </li>`;
 
 /** Asked for with a new one. */
 const kind = createForm([
@@ -52,23 +27,50 @@ const kind = createForm([
     check: type => (type ? undefined : 'Please select valid file type'),
   },
 ]);
-/** The tab; `owner` is whose they are. */
-export const documentsOf = (owner: () => { id: string }, module: string): Part => ({
-  view: () => html`
-    <div class="add-document"><span>Add a document</span>${uploadButtons('document', {
-      module,
-      form: kind,
-      async save({ id: file, name }, upload) {
-        const { type } = kind.values;
-        const call = server.addDocument({ file, name, type, id: owner().id }, upload);
-        const saved = await ask(call, { done: texts.updated });
-        if (saved) documents.add({ id: file, file, name, type });
-        return saved;
-      },
-    })}</div>
-    ${documents.view(documentRow, {
-      label: 'Documents',
-      icon: 'file',
-      none: { text: 'No documents yet', hint: 'Photograph one, or choose a picture of it.' },
-    })}`,
-});
+
+/** The tab of somebody's documents, `found` by now. */
+export function documentsOf(owner: string, module: string, found: readonly PersonDocument[]): Part {
+  const documents = createRecords<Document>();
+  documents.fill(found.map(one => ({ ...one, id: one.file })));
+
+  const setType = (document: Document, type: string) =>
+    type
+      ? documents.save(document, { type }, server.changeDocument({ file: document.file, type }))
+      : say('Please select valid type');
+  async function remove(document: Document) {
+    if (!(await askSure(`Delete: ${document.name}`, true))) return;
+    if (await ask(server.deleteDocument({ file: document.file }))) documents.remove(document);
+  }
+  const documentRow = (document: Document) => html`
+    <li class="document">
+      ${showAttachments([{ id: document.file, name: document.name, size: 0, duration: '' }])}
+      ${select({
+        label: `Type of ${document.name}`,
+        options: documentTypes,
+        chosen: document.type,
+        choose: type => setType(document, type),
+        empty: 'Select',
+      })}
+      <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
+    </li>`;
+
+  return {
+    view: () => html`
+      <div class="add-document"><span>Add a document</span>${uploadButtons('document', {
+        module,
+        form: kind,
+        async save({ id: file, name }, upload) {
+          const { type } = kind.values;
+          const call = server.addDocument({ file, name, type, id: owner }, upload);
+          const saved = await ask(call, { done: texts.updated });
+          if (saved) documents.add({ id: file, file, name, type });
+          return saved;
+        },
+      })}</div>
+      ${documents.view(documentRow, {
+        label: 'Documents',
+        icon: 'file',
+        none: { text: 'No documents yet', hint: 'Photograph one, or choose a picture of it.' },
+      })}`,
+  };
+}

@@ -55,7 +55,5 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
       for (const part of Object.values(parts)) if (!((await part.leave?.()) ?? true)) return false;
       return true;
     },
-    /** Each person opens at the first tab. */
-    left: () => void Object.assign(state, { tab: names[0] }),
   };
 }

@@ -1,6 +1,7 @@
 /** The staff of a branch: who works here and who did, their details, documents and rights. */
 import './people.css';
 import { html } from 'lit-html';
+import type { ReplyOf } from '../../../../contract/service.ts';
 import { type Colleague, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -11,16 +12,15 @@ import { texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { accessOf, setAccess } from './access.ts';
+import { accessOf } from './access.ts';
 import { bloodGroup, dateOfBirth, detailFields, entriesOf, genders, personalFields, saveDetails } from './details.ts';
-import { documentsOf, setDocuments } from './documents.ts';
+import { documentsOf } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
 
 const server = serviceOf(peopleService);
 
 const staff = createRecords<Colleague>();
-const opened = () => staff.current()!;
 const works = ({ ended }: Colleague) => !ended;
 
 const list: Screen = {
@@ -44,53 +44,56 @@ export async function showStaff() {
   if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);
 }
 
-// Only the details of those who work here are changed.
-const form = createForm(
-  [...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !works(opened()) })),
-);
-const details = formScreen({
-  title: '',
-  form,
-  edits: true,
-  async save(entered) {
-    const saved = await saveDetails(opened(), entered);
-    if (saved) staff.change(opened(), saved);
-    return saved;
-  },
-  more: () =>
-    html`<button type="button" class="main ${works(opened()) ? 'ends' : 'soft'}" @click=${switchStatus}>${
-      works(opened()) ? 'Terminate' : 'ReAppoint'
-    }</button>`,
-});
-async function switchStatus() {
-  const colleague = opened();
-  const ends = works(colleague);
-  if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${colleague.name}`, ends))) return;
-  const call = server.endMember({ id: colleague.id, ends, role: 'E' });
-  if (!(await ask(call, { done: texts.updated }))) return;
-  // Who comes into a list stands at its end.
-  staff.remove(colleague);
-  staff.add({ ...colleague, ended: ends });
-  await closeScreen(colleagueScreen);
-}
+type Known = ReplyOf<typeof peopleService, 'details'>;
+/** Made for this colleague, so that nothing which ends late is written to another one. */
+function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Screen {
+  const { id } = colleague;
+  const current = staff.follow(colleague);
+  const isHere = () => works(current());
+  async function switchStatus() {
+    const before = current();
+    const ends = isHere();
+    if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
+    if (!(await ask(server.endMember({ id, ends, role: 'E' }), { done: texts.updated }))) return;
+    // Who comes into a list stands at its end.
+    staff.remove(before);
+    staff.add({ ...before, ended: ends });
+    await closeScreen(screen);
+  }
 
-const colleagueScreen = memberScreen({
-  title: 'Staff Details',
-  top: () => portrait(opened(), 'EMPDP', photo => staff.change(opened(), { photo })),
-  parts: {
-    Details: { ...details, actions: () => (works(opened()) ? details.actions!() : []) },
-    'Assign Access': accessOf(opened),
-    Documents: documentsOf(opened, 'EMPDOCS'),
-  },
-});
-async function openColleague(colleague: Colleague) {
-  const reply = await ask(server.details({ role: 'E', id: colleague.id }), { cover: true });
-  if (!reply) return;
-  staff.open(colleague);
+  // Only the details of those who work here are changed.
+  const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isHere() })));
   form.fill(entriesOf(colleague));
-  setAccess(reply.rights);
-  setDocuments(reply.documents);
-  go(colleagueScreen);
+  const details = formScreen({
+    title: '',
+    form,
+    edits: true,
+    async save(entered) {
+      const saved = await saveDetails(current(), entered);
+      if (saved) staff.change(colleague, saved);
+      return saved;
+    },
+    more: () =>
+      html`<button type="button" class="main ${isHere() ? 'ends' : 'soft'}" @click=${switchStatus}>${
+        isHere() ? 'Terminate' : 'ReAppoint'
+      }</button>`,
+  });
+  const screen = memberScreen({
+    title: 'Staff Details',
+    top: () => portrait(current(), 'EMPDP', photo => staff.change(colleague, { photo })),
+    parts: {
+      Details: { ...details, actions: () => (isHere() ? details.actions!() : []) },
+      'Assign Access': accessOf(id, rights),
+      Documents: documentsOf(id, 'EMPDOCS', documents),
+    },
+  });
+  return screen;
+}
+async function openColleague(colleague: Colleague) {
+  const known = await ask(server.details({ role: 'E', id: colleague.id }), { cover: true });
+  if (!known) return;
+  staff.open(colleague);
+  go(colleagueScreen(colleague, known));
 }
 
 const [name, phone, other, mail] = detailFields;

@@ -2,6 +2,7 @@
 import './people.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
+import type { ReplyOf } from '../../../../contract/service.ts';
 import { peopleService, type StudentRow } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -10,9 +11,9 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, go } from '../../../kit/screens.ts';
-import { enrolmentsOf, setEnrolments } from '../batches/enrolments.ts';
+import { enrolmentsOf } from '../batches/enrolments.ts';
 import { detailFields, entriesOf, personalFields, saveDetails } from './details.ts';
-import { documentsOf, setDocuments } from './documents.ts';
+import { documentsOf } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
 import { choosePlace, type Place, placeName, places } from './places.ts';
@@ -24,7 +25,6 @@ type Student = StudentRow & {
   place: string;
 };
 const students = createRecords<Student>();
-const opened = () => students.current()!;
 
 const load = (place: string) =>
   students.load(async () => {
@@ -56,89 +56,90 @@ async function openPlace(place: Place) {
   });
 }
 
-const form = createForm([
-  ...detailFields,
-  {
-    name: 'place',
-    label: 'Class',
-    kind: 'select',
-    // Into another academic session students are promoted.
-    options: () => {
-      const own = places.all.find(({ id }) => id === opened().place)?.earlier;
-      return places.all
-        .filter(({ id, earlier }) => (own ? id === opened().place : !earlier))
-        .map(place => ({ value: place.id, label: placeName(place) }));
+type Known = ReplyOf<typeof peopleService, 'details'>;
+/** Made for this student, so that nothing which ends late is written to another one. */
+function studentScreen(student: Student, { documents, enrolments }: Known) {
+  const { id } = student;
+  const current = students.follow(student);
+  const form = createForm([
+    ...detailFields,
+    {
+      name: 'place',
+      label: 'Class',
+      kind: 'select',
+      // Into another academic session students are promoted.
+      options: () => {
+        const { place: now } = current();
+        const isEarlier = places.all.find(({ id }) => id === now)?.earlier;
+        return places.all
+          .filter(({ id, earlier }) => (isEarlier ? id === now : !earlier))
+          .map(place => ({ value: place.id, label: placeName(place) }));
+      },
+      start: '-',
+      when: () => isSchool,
     },
-    start: '-',
-    when: () => isSchool,
-  },
-  ...personalFields,
-]);
-const details = formScreen({
-  title: '',
-  form,
-  edits: true,
-  async save({ place: to, ...entered }) {
-    const { place: from } = opened();
-    // A coaching institute's page has no choice of the place.
-    const place = to || from;
-    const saved = await saveDetails(opened(), entered, { from, to: place });
-    if (saved) students.change(opened(), { ...saved, place });
-    return saved;
-  },
-  more() {
-    // A coaching institute ends a student's batches instead.
-    if (!isSchool) return '';
-    return opened().ended
-      ? html`<button type="button" class="main soft" @click=${takeBack}>Revert Termination</button>`
-      : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
-  },
-});
-const studentScreen = memberScreen({
-  title: 'Student Details',
-  top: () => portrait(opened(), 'STUDP', photo => students.change(opened(), { photo })),
-  parts: {
-    Details: details,
-    ...(!isSchool && {
-      // Who has left the batch whose list is open is struck through there.
-      Batch: enrolmentsOf(opened, (place, ended) => place === opened().place && students.change(opened(), { ended })),
-    }),
-    Documents: documentsOf(opened, 'STUDOCS'),
-  },
-});
-async function openStudent(student: Student) {
-  const reply = await ask(server.details({ role: 'S', id: student.id }), { cover: true });
-  if (!reply) return;
-  students.open(student);
+    ...personalFields,
+  ]);
   form.fill({ ...entriesOf(student), place: student.place });
-  setDocuments(reply.documents);
-  setEnrolments(reply.enrolments);
-  go(studentScreen);
+
+  const termination = formScreen({
+    title: 'Student Terminate',
+    form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]),
+    closes: true,
+    async save({ reason }) {
+      if (!(await askSure(`Terminate: ${current().name}`, true))) return false;
+      const call = server.endStudents({ id: [id], reason });
+      return students.save(student, { ended: true }, call, 'Terminated Successfully');
+    },
+  });
+  async function takeBack() {
+    const { name, place } = current();
+    if (!(await askSure(`Revert termination: ${name}`))) return;
+    const call = server.takeBackStudent({ id, place });
+    await students.save(student, { ended: null }, call, 'Termination Reverted Successfully');
+  }
+
+  const details = formScreen({
+    title: '',
+    form,
+    edits: true,
+    async save({ place: to, ...entered }) {
+      const { place: from } = current();
+      // A coaching institute's page has no choice of the place.
+      const place = to || from;
+      const saved = await saveDetails(current(), entered, { from, to: place });
+      if (saved) students.change(student, { ...saved, place });
+      return saved;
+    },
+    more() {
+      // A coaching institute ends a student's batches instead.
+      if (!isSchool) return '';
+      return current().ended
+        ? html`<button type="button" class="main soft" @click=${takeBack}>Revert Termination</button>`
+        : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
+    },
+  });
+  // Who has left the batch whose list is open is struck through there.
+  const follow = (place: string, ended: boolean) => place === current().place && students.change(student, { ended });
+  return memberScreen({
+    title: 'Student Details',
+    top: () => portrait(current(), 'STUDP', photo => students.change(student, { photo })),
+    parts: {
+      Details: details,
+      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, follow) }),
+      Documents: documentsOf(id, 'STUDOCS', documents),
+    },
+  });
+}
+async function openStudent(student: Student) {
+  const known = await ask(server.details({ role: 'S', id: student.id }), { cover: true });
+  if (!known) return;
+  students.open(student);
+  go(studentScreen(student, known));
 }
 /** Somebody who has just been admitted there. */
 export async function openNew(id: string, place: string) {
   if (!(await load(place))) return;
   const student = students.rows.find(one => one.id === id);
   if (student) await openStudent(student);
-}
-
-const termination = formScreen({
-  title: 'Student Terminate',
-  form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]),
-  closes: true,
-  async save({ reason }) {
-    if (!(await askSure(`Terminate: ${opened().name}`, true))) return false;
-    const call = server.endStudents({ id: [opened().id], reason });
-    return students.save(opened(), { ended: true }, call, 'Terminated Successfully');
-  },
-});
-async function takeBack() {
-  if (!(await askSure(`Revert termination: ${opened().name}`))) return;
-  const { id, place } = opened();
-  await students.save(
-    opened(),
-    { ended: null },
-    server.takeBackStudent({ id, place }),
-    'Termination Reverted Successfully',
-  );
 }

@@ -1,0 +1,48 @@
+/**
+ * One list: a table where there is room for it, rows else, and a sentence when there are none.
+ *
+ *   listOf(sections, sectionRow, { label: 'Sections', icon: 'people', table: WEB && { columns, open }, none })
+ */
+import { html, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { IconName } from './icons.ts';
+import { type Nothing, noRows } from './no-rows.ts';
+import { room, type Table } from './room.ts';
+
+export interface ListLooks<Row> {
+  /** The same rows at a desk. */
+  table?: Table<Row> | false | undefined;
+  label?: string | undefined;
+  /** The class of the list. */
+  look?: string;
+  /** What is said when there are none. */
+  none?: Nothing | undefined;
+  icon?: IconName;
+}
+interface Place {
+  /** The server has answered. */
+  known?: boolean;
+  /** Gets the list's element. */
+  place?(list?: Element): void;
+}
+const nowhere = () => {};
+const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
+
+export const listOf = <Row>(
+  rows: readonly Row[],
+  draw: (row: Row) => TemplateResult,
+  {
+    table,
+    label = 'Records',
+    look = 'list',
+    none,
+    icon = 'ledger',
+    known = true,
+    place = nowhere,
+  }: ListLooks<Row> & Place = {},
+) =>
+  rows.length
+    ? (WEB && table && room.table?.(rows, table, label)) ||
+      html`<ul class=${look} aria-label=${label} ${ref(place)}>${repeat(rows, keyOf, draw)}</ul>`
+    : noRows(icon, known, none);
