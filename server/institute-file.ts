@@ -188,9 +188,15 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
 
 /** What coaching institutes have no screens for. */
 const schoolsOnly = ['bus managers', 'website editors', 'drive folders'] as const;
-function checkCoaching({ activities, branches }: Institute, refuse: Refuse) {
+function checkCoaching(
+  { activities, branches, 'class prices': prices, 'rating areas': areas }: Institute,
+  refuse: Refuse,
+) {
   const said = [
     { what: 'activities', entries: activities },
+    // Each batch has its own, which the app asks for.
+    { what: 'class prices', entries: prices.flatMap(one => [...one['new students'], ...one['every year']]) },
+    { what: 'rating areas', entries: areas.value.length ? [areas] : [] },
     ...branches.flatMap(({ value }) => schoolsOnly.map(what => ({ what, entries: value[what] }))),
   ];
   for (const { what, entries } of said) if (entries[0]) refuse(entries[0].line, `Only a school has ${what}.`);

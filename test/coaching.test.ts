@@ -295,3 +295,22 @@ test('two counters take a debt once, and a lost answer is not paid again', async
   await second!.home.getByRole('button', { name: 'Yes' }).click();
   await expect(second!.owed).toContainText('1,800');
 });
+
+test('a batch sits a test, and each student reads the own marks', async ({ phone }) => {
+  const ravi = await phone('9000000002', /Ravi Sen.*Summit/);
+  const chat = await ravi.go('Chat');
+  await chat.getByRole('button', { name: 'Options, Physics, morning batch' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByLabel('Subject').selectOption('Physics');
+  await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
+  for (const key of [/Lena Voss/, '4', '1', 'Close', 'Save'])
+    await chat.getByRole('button', { name: key, exact: true }).click();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+
+  const lena = await phone('9000000010', 'Lena Voss');
+  const home = await lena.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Exam' }).click();
+  await home.getByRole('button', { name: /Mock Test/ }).click();
+  await expect(home.getByRole('row', { name: /Physics/ })).toContainText('41/50');
+});

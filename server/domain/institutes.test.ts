@@ -218,7 +218,8 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
-  assert.match(faults('kind: school', 'kind: coaching'), /^Line 4: Hill School is a school/);
+  const turned = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
+  assert.throws(() => applyInstitute(turned), /Line 4: Hill School is a school/);
   const coaching = `number: 8
 name: Hill Classes
 kind: coaching
@@ -229,10 +230,12 @@ branches:
   Main:
     administrators: { Rita Paul: 8000000001 }
     bus managers: { Tom Ray: 8000000005 }
+class prices:
+  - every year: { Books: 5 }
 `;
   assert.throws(
     () => applyInstitute(coaching),
-    /Line 6: Only a school has activities.\nLine 10: Only a school has bus/,
+    /Line 6: Only a school has activities.\nLine 10: Only a school has bus managers.\nLine 12: Only a school has class prices/,
   );
   // A file that was copied for another school, with the number of this one.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);

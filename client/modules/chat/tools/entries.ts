@@ -24,7 +24,7 @@ const tools: Tool[] = [
     place: 'menu',
     label: 'Exam',
     about: ({ name }) => `Marks of ${name}`,
-    when: group => isSchool && isClass(group),
+    when: isClass,
     open: async group => (await import('./marks.ts')).enterMarks(group),
   },
   {
