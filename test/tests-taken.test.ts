@@ -146,8 +146,8 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await look(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
-  const { questions, key } = await lena.service(testService).start({ test, flag: 'N', kind: 'B' });
-  const late = { sheet: key, question: questions[2]!.key, option: 1, last: 'Y' };
+  const { questions, key } = await lena.service(testService).start({ test, first: false, kind: 'B' });
+  const late = { sheet: key, question: questions[2]!.key, option: 1, last: true };
   await endsIn(-60);
   await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
 });

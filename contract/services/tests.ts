@@ -2,7 +2,7 @@
  * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
  * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
  */
-import { adds, as, does, reads, service, sets, takesBack, type Wired } from '../service.ts';
+import { adds, as, does, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** What an option says that the test doesn't have. */
@@ -22,8 +22,8 @@ export interface Test {
   options: number;
   /** "I": students see the right answers once they have submitted, "M": when they are published. */
   reveal: string;
-  /** "P": the right answers are published. */
-  state: string;
+  /** The right answers are. */
+  published: boolean;
   starts: string | null;
   ends: string | null;
 }
@@ -33,16 +33,16 @@ export const testFields: Wired<Test> = {
   text: 'desc',
   options: 'optn',
   reveal: 'rans',
-  state: 'stat',
+  published: 'stat:P/U',
   starts: 'sdt',
   ends: 'edt',
 };
-/** As a batch has it: `isMaster` "Y" can be scheduled, "N" is the copy of the one in `master`. */
+/** As a batch has it: a master can be scheduled, else it is the copy of the one in `master`. */
 export interface BatchTest extends Test {
-  isMaster: 'Y' | 'N';
+  isMaster: boolean;
   master: number | null;
 }
-export const batchTestFields: Wired<BatchTest> = { ...testFields, master: 'chapId' };
+export const batchTestFields: Wired<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
 /** Chosen options, from 1, by the plain id of the question. */
 export type Choices = Record<string, number>;
 /** As a student has it. `reveal` "U" withholds the right answers, also after the end. */
@@ -132,14 +132,14 @@ export const testService = service(
     changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * `time`: the server's time. Students also get what they have chosen, on whichever phone, and `state` "B" once nothing
-     * can be changed any more.
+     * `time`: the server's time. Students also get what they have chosen, on whichever phone, and whether it is `over`:
+     * nothing can be changed any more.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
       rows: as<KeyRow[]>('qstnList', keyRowFields),
       time: as<string>('dt1'),
       choices: as<Choices>('res'),
-      state: as<'A' | 'B'>('chkFlg'),
+      over: valued('B/A', 'chkFlg'),
     }),
     addRows: adds('addOMRAns', 'staff', 'test:writtenTest count', made),
     /** A row without a right option sends none. */
@@ -163,10 +163,10 @@ export const testService = service(
     /** `begun` 0: it has not begun. */
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
-     * Starts a test, or goes on with it: `flag` "Y" or "N", `kind` "B". Whoever started before goes on, whatever is said.
+     * Starts a test, or goes on with it: `first` says which, `kind` "B". Whoever started before goes on, whatever is said.
      * `state` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
      */
-    start: does('addAsgnAns', 'student', '$eovid test:scheduledTest flag kind section?', {
+    start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
       state: as<'' | 'A' | 'B'>('chkFlg'),
       /** The student's own start, and the server's time. */
       started: as<string | null>('dt'),
@@ -179,13 +179,13 @@ export const testService = service(
       choices: as<Choices>('res'),
     }),
     /**
-     * `last` "Y" submits the test, "N" saves. `time` is the server's time. `given`: when it was chosen, by the server's
+     * `last` submits the test, else it is saved. `time` is the server's time. `given`: when it was chosen, by the server's
      * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
      */
-    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:Y|N given?', saved, {
+    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', saved, {
       late: true,
     }),
-    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:Y|N given[]', saved, {
+    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:yes given[]', saved, {
       late: true,
     }),
   },

@@ -38,9 +38,9 @@ const parts = {
     const [starts, person] = [ends - hour, actAs('9000000010')];
     setClock(starts);
     const by = person.service(testService);
-    const { key: sheet, questions } = await by.start({ test: opaque('test', id), flag: 'Y', kind: 'B' });
+    const { key: sheet, questions } = await by.start({ test: opaque('test', id), first: true, kind: 'B' });
     const save = (option: number, given: number | '') =>
-      by.saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given });
+      by.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
     return { starts, ends, person, save };
   },
 };

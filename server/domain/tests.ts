@@ -155,7 +155,7 @@ const testRow = (test: StoredTest): Test => ({
   text: test.text,
   options: test.options,
   reveal: test.reveal,
-  state: test.published ? 'P' : 'U',
+  published: !!test.published,
   starts: isScheduled(test) ? wireTime(test.starts) : null,
   ends: isScheduled(test) ? wireTime(test.ends) : null,
 });
@@ -164,7 +164,7 @@ export const testsOfSubject = (caller: Caller, subject: number) =>
   testsWhere(caller, `${ofSubject} and t.section is null`, { subject }).map(testRow);
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
-    (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', master: test.master }),
+    (test): BatchTest => ({ ...testRow(test), isMaster: !isScheduled(test), master: test.master }),
   );
 function givenRow(test: Scheduled, account: number): GivenTest {
   const sheet = sheetOf(test, account);
@@ -194,7 +194,7 @@ export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapter
       : {
           ...testRow(test),
           ...durationOf(test),
-          isMaster: isScheduled(test) ? 'N' : 'Y',
+          isMaster: !isScheduled(test),
           master: test.master,
           batch: isScheduled(test) ? String(test.section) : null,
           batchName: (isScheduled(test) && placeOf(caller, String(test.section))?.name) || null,

@@ -56,7 +56,7 @@ async function scheduled(type: 'A' | 'O', title: string, more = {}) {
   const { key } = await staff.tests().schedule({ ...times, test: master, batch: await batch(), type, kind: 'B' });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-const start = (of: string) => lena.tests().start({ test: of, flag: 'Y', kind: 'B' });
+const start = (of: string) => lena.tests().start({ test: of, first: true, kind: 'B' });
 const results = { section: '', type: 'A' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
@@ -81,15 +81,15 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
 
   setClock(starts + 5 * minute);
   assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
-  const choose = (at: number, option: number, last = 'N') =>
+  const choose = (at: number, option: number, last = false) =>
     lena.tests().saveChoice({ sheet, question: questions[at]!.key, option, last });
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
   await assert.rejects(choose(1, 4), refused(1002), 'no such option');
-  const { choices } = await choose(1, 9, 'Y');
+  const { choices } = await choose(1, 9, true);
   assert.deepEqual(choices, { [questions[0]!.id]: 1 });
-  await assert.rejects(choose(2, 1, 'Y'), refused(testCodes.submitted));
+  await assert.rejects(choose(2, 1, true), refused(testCodes.submitted));
   assert.deepEqual(
     (await start(quiz)).questions.map(({ answer }) => answer),
     [1, 1, 1],
@@ -102,13 +102,13 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   const { key: sheet } = await start(paper);
   const key = async () => (await lena.tests().key({ test: paper })).rows;
   const rows = (await key()).map(({ key }) => key);
-  const fill = (options: number[], last = 'N') =>
+  const fill = (options: number[], last = false) =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
   await fill([2]);
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);
-  await assert.rejects(fill([1, 1], 'Y'), refused(testCodes.over));
+  await assert.rejects(fill([1, 1], true), refused(testCodes.over));
 
   assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['B', 'U']);
   assert.deepEqual(
@@ -134,9 +134,9 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   const end = starts + 60 * minute;
   const lost = lena.tests();
   setClock(end - minute);
-  const { key: sheet, questions } = await lost.start({ test: quiz, flag: 'Y', kind: 'B' });
+  const { key: sheet, questions } = await lost.start({ test: quiz, first: true, kind: 'B' });
   const choose = (option: number, time: number) =>
-    lost.saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given: time });
+    lost.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'the call before comes after it');
@@ -154,21 +154,21 @@ test('of two phones the later choice counts, whichever submits', async () => {
   const { key: sheet, questions } = await start(quiz);
   const [old, other, third] = questions.map(({ key }) => key);
   const choose = (question: string | undefined, option: number, given: number) =>
-    lena.tests().saveChoice({ sheet, question, option, last: 'N', given });
+    lena.tests().saveChoice({ sheet, question, option, last: false, given });
   setClock(starts + 10 * minute);
   await choose(old, 2, starts + 5 * minute);
   await choose(third, 9, starts + 5 * minute);
   // The first phone was away, and submits with what it kept.
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
-  const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: 'Y' });
+  const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
   // What went with the end comes once more by itself: that is no mistake of the student.
   assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
   await assert.rejects(choose(other, 1, starts + 6 * minute), refused(testCodes.submitted));
-  const { choices: seen, state } = await lena.tests().key({ test: quiz });
-  assert.deepEqual([seen, state], [expected, 'B']);
+  const { choices: seen, over } = await lena.tests().key({ test: quiz });
+  assert.deepEqual([seen, over], [expected, true]);
 });
 
 test('a choice still arrives after the family has opened the account of another child, at a school', async () => {
@@ -194,7 +194,7 @@ test('whoever has read the marks after the end sends nothing any more: they woul
   const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
   const choose = (option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given });
+    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
   setClock(starts + 120 * minute);
   await choose(2);
   await lena.tests().takers({ ...results, test: paper });
@@ -310,7 +310,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(Date.now() + 3 * day);
   assert.equal((await start(mirrors!.key)).started, started);
-  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: 'Y', given: '' });
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: true, given: '' });
   const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['B', 1]);
 });

@@ -86,11 +86,11 @@ function take(
   questions: readonly string[],
   options: readonly string[],
   times: readonly string[],
-  last: 'Y' | 'N',
+  last: boolean,
 ) {
   const choices = readChoices(sheet, questions, options, times);
   if (!choices) return invalid;
-  const errorCode = choose(caller, sheet, choices, last === 'Y');
+  const errorCode = choose(caller, sheet, choices, last);
   return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
@@ -167,7 +167,7 @@ serve(testService, {
       rows: rows.map(({ id, key, answer }) => ({ id, key, answer })),
       time: wireTime(now()),
       choices: sheet ? choicesOf(sheet) : {},
-      state: isScheduled(test) && isDone(test, sheet) ? 'B' : 'A',
+      over: isScheduled(test) && isDone(test, sheet),
     };
   },
   addRows(_, { test }) {

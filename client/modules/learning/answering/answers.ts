@@ -209,7 +209,7 @@ async function deliver({ question, sheet, answer, given, files, review }: Entry,
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (!question.startsWith(testMark))
     return (await service.saveAnswer({ question, sheet, answer, given, files, review }, options)).time;
-  const choice = { sheet, question: testKey(question), option: answer, last: 'N', given };
+  const choice = { sheet, question: testKey(question), option: answer, last: false, given };
   return (await tests.saveChoice(choice, options)).time;
 }
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */

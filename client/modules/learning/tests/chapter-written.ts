@@ -75,7 +75,15 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
         );
         if (!reply) return false;
         const { type, title, text, options } = values;
-        const fields = { title, text, options: Number(options), reveal: 'I', state: 'U', starts: null, ends: null };
+        const fields = {
+          title,
+          text,
+          options: Number(options),
+          reveal: 'I',
+          published: false,
+          starts: null,
+          ends: null,
+        };
         made = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
         return true;
       },
@@ -161,12 +169,12 @@ export function writtenTests(open: OpenLesson) {
   }
     ${list(
       'Published Assignments',
-      all.filter(({ isMaster }) => isMaster === 'N'),
+      all.filter(({ isMaster }) => !isMaster),
       given,
     )}
     ${list(
       'Assignments',
-      all.filter(({ isMaster }) => isMaster === 'Y'),
+      all.filter(({ isMaster }) => isMaster),
       test => written(test, all),
     )}
     <div class="add-line"><button class="main soft" @click=${() => add(open)}>${icon('plus')}Add Assignment</button></div>`;

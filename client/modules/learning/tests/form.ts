@@ -66,7 +66,7 @@ export function addTest({ subject, reload }: OpenSubject) {
         const reply = await ask(call, { failed: reload });
         if (!reply) return false;
         const { id, key } = reply;
-        const fields = { title, text, options: Number(options), reveal, state: 'U', starts: null, ends: null };
+        const fields = { title, text, options: Number(options), reveal, published: false, starts: null, ends: null };
         made = { id, key, type: type as Test['type'], ...fields };
         return true;
       },

@@ -87,7 +87,7 @@ async function read(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const call = server.start({ test: test.key, flag: test.sheetId ? 'N' : 'Y', kind: 'B' });
+  const call = server.start({ test: test.key, first: !test.sheetId, kind: 'B' });
   const reply = await ask(call);
   if (reply) clock.hear(reply.time, performance.now() - began);
   if (reply?.state === '') {
@@ -123,13 +123,13 @@ async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.id) ?? null }));
   // What was chosen meanwhile is newer.
   if (isSettled && choices === paper.choices) paper.choices = reply.choices;
-  return reply.state;
+  return reply.over;
 }
 async function hear() {
   // After the end the right answers would be on their way, and nothing more would count.
   if (!(await isSent())) return;
-  const state = await refresh(test => quietly(server.key, { test }));
-  if (state !== 'B' || !paper.isOpen) return;
+  const isOver = await refresh(test => quietly(server.key, { test }));
+  if (!isOver || !paper.isOpen) return;
   say(endOf(paper.test) - clock.now() > 2000 ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
@@ -163,9 +163,9 @@ async function review(hasAll = false) {
   paper.isOpen = false;
   if (!hasAll && !(await ask(isSent(), { cover: true }))) say(keptText, 'note');
   else {
-    const state = await refresh(test => ask(server.key({ test }), { cover: true }));
+    const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
     // The phone's clock was set forward meanwhile; the server's counts.
-    if (state === 'A' && endOf(paper.test) - clock.now() > 2000) goOn();
+    if (isOver === false && endOf(paper.test) - clock.now() > 2000) goOn();
   }
   return true;
 }
@@ -186,7 +186,7 @@ export async function submit() {
     rows: waits.map(({ question }) => testKey(question)),
     options: waits.map(({ answer }) => answer),
     given: waits.map(({ given }) => given),
-    last: 'Y',
+    last: true,
   });
   const again = () => void review();
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };

@@ -50,14 +50,14 @@ function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBa
 }
 
 function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
-  const { key, type, title, state, reveal, starts } = test;
+  const { key, type, title, published, reveal, starts } = test;
   const set = (label: string, kind: 'P' | 'A', value: string) => ({
     label,
     run: async () => (await ask(server.publishAnswers({ value, test: key, kind }))) && reload(),
   });
   showMenu(
     [
-      state === 'P' ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
+      published ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
       { label: 'Edit Answers', run: () => openQuestions(test) },
       reveal === 'I' ? set('Hide Ans', 'A', 'M') : set('Show Ans', 'A', 'I'),
       { label: 'Result', run: () => openResults(test, batch.key) },
@@ -73,8 +73,8 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
 }
 
 /** When students see the right answers. */
-const answersOf = ({ state, reveal }: BatchTest) =>
-  state === 'P' ? 'Answers published' : reveal === 'I' ? 'Answers shown on submission' : 'Answers hidden';
+const answersOf = ({ published, reveal }: BatchTest) =>
+  published ? 'Answers published' : reveal === 'I' ? 'Answers shown on submission' : 'Answers hidden';
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
     <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${kindOf(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
@@ -84,10 +84,8 @@ const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
 
 export function scheduledTests(open: OpenBatch) {
-  const active = open.tests.filter(({ isMaster }) => isMaster === 'N');
-  const others = open.tests.filter(
-    ({ isMaster, id }) => isMaster === 'Y' && !active.some(({ master }) => master === id),
-  );
+  const active = open.tests.filter(({ isMaster }) => !isMaster);
+  const others = open.tests.filter(({ isMaster, id }) => isMaster && !active.some(({ master }) => master === id));
   if (!open.tests.length)
     return noRows('worksheet', true, {
       text: 'No assessments yet',
