@@ -336,3 +336,22 @@ test('a search finds students of the session and staff; a profile has family, fe
   );
   await assert.rejects(actAs('9000000009').service(profileService).remarks({ key }), refused(1001));
 });
+
+test('who gives a number up keeps no way to the accounts that come to it later', async () => {
+  const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: 'S' };
+  const pupil = { ...record, id: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
+  const earlier = actAs('9000000061');
+  store.run("update phone set pin = 'known' where number = '9000000061'");
+  await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
+  // Another family gets the number.
+  await people(asha()).addColleague({
+    ...{ first: 'Noor', last: 'Khan', phones: '9000000061', birth: '1990-01-02', gender: 'F', mail: '' },
+  });
+  assert.equal(accountsOf('9000000061').length, 1);
+  assert.equal(sessionByKey(earlier.sender.session), undefined);
+  assert.equal(phoneOf('9000000061')!.pin, null);
+  // Who is there stays signed in when one more account comes.
+  const noor = actAs('9000000061');
+  await people(asha()).changeDetails({ ...pupil, phones: '9000000061' });
+  assert.ok(sessionByKey(noor.sender.session));
+});

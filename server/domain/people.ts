@@ -20,6 +20,7 @@ import { sendOut } from './outbox.ts';
 import { type Place, staysUntil } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { reveal } from './secrets.ts';
+import { forgetHolder } from './signin.ts';
 
 export interface Member {
   id: number;
@@ -129,9 +130,19 @@ export const personOf = ({ phone, first, last }: Names) =>
  */
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
+/** For an account that comes to a number. One that was nobody's until now may have got another owner meanwhile. */
+function takeNumber(phone: string) {
+  holdNumber(phone);
+  const isHeld = store.one(
+    `select 1 from person p left join account a on a.person = p.id
+     where p.phone = ? and (a.id is null or a.active = 1)`,
+    phone,
+  );
+  if (!isHeld) forgetHolder(phone);
+}
 /** Adds somebody unless the number knows the name. */
 export function keepPerson(names: Names) {
-  holdNumber(names.phone);
+  takeNumber(names.phone);
   return personOf(names) ?? addPerson(names);
 }
 function addPerson({ phone, first, last }: Names) {
@@ -170,7 +181,8 @@ const namesOf = ({ person }: Member) =>
 function rename(caller: Caller, member: Member, names: Names) {
   const { id, person } = member;
   const { phone: before } = namesOf(member);
-  for (const phone of [before, names.phone]) holdNumber(phone);
+  holdNumber(before);
+  if (names.phone !== before) takeNumber(names.phone);
   const known = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {

@@ -95,6 +95,16 @@ export function endOtherSessions(number: string, hash: string) {
   for (const other of store.all<Session>('select * from session where phone = ? and hash <> ?', number, hash))
     endSession(other);
 }
+/**
+ * Numbers get other owners: once all accounts of one have ended, nothing that its last holder knows or has kept opens the
+ * accounts that come later.
+ */
+export function forgetHolder(number: string) {
+  endOtherSessions(number, '');
+  store.run('update phone set pin = null, pin_failures = 0 where number = ?', number);
+  for (const table of ['proof', 'proved_device']) store.run(`delete from ${table} where phone = ?`, number);
+  store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
+}
 /** The person has proved another number on this device, and goes on with that. */
 export const moveSession = (hash: string, number: string) =>
   store.run('update session set phone = ?, proved = ? where hash = ?', number, now(), hash);
