@@ -83,10 +83,10 @@ export interface Chapter extends Counts {
   id: number;
   key: string;
   name: string;
-  /** "Y" published, "N" not: students find what is published. */
-  published: string;
+  /** Students find what is published. */
+  published: boolean;
 }
-export const chapterFields: Wired<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub' };
+export const chapterFields: Wired<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub:yes' };
 export interface Topic {
   id: number;
   key: string;
@@ -106,7 +106,7 @@ export interface ChapterFile {
   id: number;
   key: string;
   name: string;
-  size: string;
+  size: number;
   /** Its id on the file server. */
   file: string;
   duration: string | null;
@@ -116,6 +116,7 @@ export interface ChapterFile {
 export const chapterFileFields: Wired<ChapterFile> = {
   id: 'noteId',
   key: 'xn',
+  size: 'size:number',
   file: 'surl',
   duration: 'dur',
   topics: 'tpc',
@@ -193,7 +194,7 @@ export const courseService = service('dwrElearningService', {
   addChapter: adds('addChap', 'staff', 'name subject:learningSubject', made),
   renameChapter: sets('editChap', 'staff', 'name chapter:chapter'),
   deleteChapter: takesBack('deleteChap', 'staff', 'chapter:chapter'),
-  publishChapter: sets('updChapPublish', 'staff', 'published:Y|N chapter:chapter'),
+  publishChapter: sets('updChapPublish', 'staff', 'published:yes chapter:chapter'),
 
   topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList', topicFields) }),
   addTopic: adds('addTopic', 'staff', 'name chapter:chapter', made),
@@ -265,11 +266,11 @@ export const courseService = service('dwrElearningService', {
   /** What the home counts. Those of students have only what concerns them. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {
     /** Questions */
-    questions: 'grdList: pending open',
+    questions: 'grdList: pending# open#',
     /** Assignments */
-    assignments: 'subLst: active total',
+    assignments: 'subLst: active# total#',
     /** Exams: for staff a row for each state ("P" published), for students one row of active and all. */
-    exams: 'schRes: count state',
+    exams: 'schRes: count# state',
     /** A student's registration number. */
     registration: as<string | null>('reg'),
   }),

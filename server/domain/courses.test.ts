@@ -42,7 +42,7 @@ test('students read what is published for their class; staff work on what they w
   assert.equal((await read(nina)).length, 3);
   const { chapters } = await teacher.chapters({ subject: english!.key });
   assert.equal(chapters.length, 4);
-  await teacher.publishChapter({ published: 'N', chapter: chapters[0]!.key });
+  await teacher.publishChapter({ published: false, chapter: chapters[0]!.key });
   assert.deepEqual(await read(maya), names(chapters.slice(1, 3)));
 
   const open = (phone: string, lesson: string) =>
@@ -228,7 +228,7 @@ test('a branch takes courses over and renews them without losing what it changed
   assert.equal(await author(), 'Joseph Varghese');
 
   // What is written in a chapter that was taken back is a draft.
-  await head.publishChapter({ published: 'N', chapter: theirs.list[0]!.key });
+  await head.publishChapter({ published: false, chapter: theirs.list[0]!.key });
   await head.addSummary({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.key, topics: [] });
   await imports.syncContents();
   assert.equal((await lesson(own, mine.list[0]!.key)).summaries.length, 4);

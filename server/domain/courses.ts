@@ -180,12 +180,12 @@ export function studiedSubjects(caller: Caller) {
 }
 
 export const chaptersOf = (caller: Caller, subject: number) =>
-  all<Omit<Chapter, 'key'>>(
+  all<Omit<Chapter, 'key' | 'published'> & { published: number }>(
     caller,
-    `select c.id, c.name, case c.published when 1 then 'Y' else 'N' end published, ${inChapter('F')} files, ${inChapter('V')} videos
+    `select c.id, c.name, c.published, ${inChapter('F')} files, ${inChapter('V')} videos
      from ${chapters} where s.id = :subject and ${chapterFor(caller)} order by c.id`,
     { subject },
-  ).map((row): Chapter => ({ ...row, key: opaque('chapter', row.id) }));
+  ).map((row): Chapter => ({ ...row, published: !!row.published, key: opaque('chapter', row.id) }));
 
 export const topicsOf = (chapter: number) =>
   store

@@ -250,10 +250,9 @@ export function publishResults(exam: Exam, isWanted: boolean) {
 /** For staff how many there are of each state, for students how many are not over, and all. */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
-  if (caller.student)
-    return [{ count: String(all.filter(({ ends }) => ends > now()).length), state: String(all.length) }];
+  if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];
   return (['D', 'P'] as const).map(state => ({
-    count: String(all.filter(exam => exam.state === state).length),
+    count: all.filter(exam => exam.state === state).length,
     state,
   }));
 }

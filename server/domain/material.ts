@@ -63,7 +63,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         id: row.id,
         key: opaque('chapter file', row.id),
         name: row.title,
-        size: String(row.size),
+        size: row.size,
         file: row.link,
         duration: row.duration || null,
         tag: row.tag || null,

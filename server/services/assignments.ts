@@ -70,7 +70,7 @@ serve(assignmentService, {
     const { id, title: name, size, link: file, duration } = sheetOf(assignment);
     return {
       assignments: [assignmentRow(caller, assignment)],
-      files: [{ key: opaque('chapter file', id), name, size: String(size), file, duration }],
+      files: [{ key: opaque('chapter file', id), name, size, file, duration }],
       submissions: submissionsTo(caller, assignment),
     };
   },

@@ -103,7 +103,7 @@ serve(courseService, {
   renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
   deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
   publishChapter(_, { published, chapter }) {
-    publishChapter(chapter.id, published === 'Y');
+    publishChapter(chapter.id, published);
     return {};
   },
 
@@ -219,11 +219,9 @@ serve(courseService, {
   },
 
   figures(caller) {
-    const { pending, open } = countQuestions(caller);
-    const { active, total } = countAssignments(caller);
     return {
-      questions: [{ pending: String(pending), open: String(open) }],
-      assignments: [{ active: String(active), total: String(total) }],
+      questions: [countQuestions(caller)],
+      assignments: [countAssignments(caller)],
       exams: countExams(caller),
       registration: registrationOf(caller.account),
     };

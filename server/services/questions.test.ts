@@ -135,9 +135,7 @@ test('questions stay with those who read their chapter', async () => {
 test('a question of a draft is not told by the one that repeats it', async () => {
   const teacher = ravi().service(courseService);
   const [subject] = (await teacher.subjects()).subjects;
-  const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(
-    ({ published }) => published === 'N',
-  )!;
+  const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(({ published }) => !published)!;
   const test = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
   const { key: primary } = await questions(ravi()).ask(test);
   const question = await ask(meera(), 'Will this come up?');

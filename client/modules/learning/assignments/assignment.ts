@@ -29,14 +29,14 @@ interface Given extends Named {
   created: string;
   instructions: string;
 }
-type Worksheet = { file: string; name: string; size: string; duration: string | null };
+type Worksheet = { file: string; name: string; size: number; duration: string | null };
 /** What was handed out. `more` stands beside the day on which it was given. */
 export const headOf = (assignment: Given, more: unknown, [file]: readonly Worksheet[]) => html`
   <article class="card">
     <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${more}</p>
     <h2>${titleOf(assignment)}</h2>
     ${assignment.instructions ? html`<p class="words"><b>Instructions - </b>${richText(assignment.instructions)}</p>` : ''}
-    ${file ? showAttachments([{ id: file.file, name: file.name, size: Number(file.size), duration: file.duration ?? '' }]) : ''}
+    ${file ? showAttachments([{ id: file.file, name: file.name, size: file.size, duration: file.duration ?? '' }]) : ''}
   </article>`;
 /** What was answered. */
 export const answerOf = (text: string, list: string) => {

@@ -5,6 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { recordFromWire, recordToWire } from '../../../../contract/service.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
+import { flag } from '../../../../contract/wire.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
@@ -55,7 +56,7 @@ async function kept(subject: Subject): Promise<Content | undefined> {
     id: Number(id),
     key,
     name,
-    published,
+    published: published !== 'N',
     files: Number(files),
     videos: Number(videos),
   }));
@@ -74,7 +75,7 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
     CHAP: chapters.map(({ id, key, name, published, files, videos }) => ({
       id: String(id),
       key,
-      parts: [name, published, files, videos],
+      parts: [name, flag(published), files, videos],
     })),
   });
 async function fetchContent({ key }: Subject, options: CallOptions): Promise<Content> {
@@ -115,7 +116,7 @@ export async function openSubject(subject: Subject) {
   if (isStudent) tell('switchCover', subject.colour);
 }
 
-const publish = ({ key }: Chapter, published: 'Y' | 'N') =>
+const publish = ({ key }: Chapter, published: boolean) =>
   content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
@@ -124,9 +125,9 @@ const names = createNaming<Chapter>({
   remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
   widen: () => void Object.assign(state, { search: '' }),
   more: chapter => [
-    chapter.published === 'N'
-      ? { label: 'Publish', run: () => publish(chapter, 'Y') }
-      : { label: 'UnPublish', run: () => publish(chapter, 'N') },
+    chapter.published
+      ? { label: 'UnPublish', run: () => publish(chapter, false) }
+      : { label: 'Publish', run: () => publish(chapter, true) },
   ],
 });
 
@@ -136,7 +137,7 @@ const row = (chapter: Chapter, at: number) => {
   return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.renew())}>
     <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
-      ${published === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
+      ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${isStudent ? '' : names.options(chapter)}</li>`;
 };
 const list = ({ chapters }: Content) => {

@@ -60,7 +60,7 @@ const options = (file: ChapterFile) =>
 const row = (file: ChapterFile) => {
   const { file: link, name, size, duration, topics } = file;
   return html`<li class="card">
-    <div class="titled">${showAttachments([{ id: link, name, size: Number(size), duration: duration ?? '' }])}
+    <div class="titled">${showAttachments([{ id: link, name, size, duration: duration ?? '' }])}
       ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
 const plain = (tag: string) => tag.replaceAll(' ', '');

@@ -52,7 +52,7 @@ const lists = {
       id: string,
       key: string,
       [name = '', size = '', file = '', duration = '', tag = '', topics = '']: string[],
-    ): ChapterFile => ({ id: Number(id), key, name, size, file, duration, tag, topics }),
+    ): ChapterFile => ({ id: Number(id), key, name, size: Number(size), file, duration, tag, topics }),
   },
   videos: {
     kind: 'VDO',
