@@ -18,6 +18,7 @@ const values = {
   ...{ from: `${month}-01`, to: `${month}-28`, month: '-1', birth: '2015-01-01', oldest: '900000', anchor: '0' },
   ...{ text: 'Something', title: 'Something', name: 'Something new', first: 'Asha', last: 'Rao', address: 'Here' },
   ...{ phone: '9000000777', phones: '9000000777', amount: '100', mode: 'B', audience: 'A', gender: 'M', access: 'A' },
+  part: 'all',
   ...{ published: 'Y', website: 'N', flag: 'Y', reach: 'B', language: 'English', file: '', files: '', picture: '' },
 };
 const variants = [
