@@ -147,8 +147,12 @@ test('whom the file trusts with buses, website or exams may look after them, als
   const trusts = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
   const trusting = school.replace('class prices:', `${trusts}class prices:`);
   assert.match(applyInstitute(trusting).join(' '), /Not there yet: .*Tom Ray/);
-  const colleague = { first: 'Tom', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
-  await actAs('8000000001').service(peopleService).addColleague(colleague);
+  const office = actAs('8000000001').service(peopleService);
+  const colleague = { first: 'Tim', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
+  const { id } = await office.addColleague(colleague);
+  // A slip of the office, which it mends.
+  const mended = { ...colleague, first: 'Tom', id: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
+  await office.changeDetails({ ...mended, mother: '', father: '', address: '' });
   const tom = actAs('8000000005');
   const [buses, website] = [tom.service(routeService), tom.service(websiteService)];
   assert.deepEqual((await buses.routes()).routes, []);

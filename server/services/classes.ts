@@ -47,6 +47,7 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   renameClass(caller, { name, id: { id, academic_session } }) {
     if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
     rename('class', id, name);
+    followFile(caller.organisation);
     classChanged(caller, id);
     return {};
   },
@@ -73,9 +74,10 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     followFile(caller.organisation);
     return { id };
   },
-  renameSubject(_, { name, id: subject }) {
+  renameSubject({ organisation }, { name, id: subject }) {
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
     rename('subject', subject.id, name);
+    followFile(organisation);
     return {};
   },
   deleteSubject: (_, { id: { id } }) => removeUnused('subject', id),

@@ -105,7 +105,12 @@ serve(peopleService, {
     const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
     if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
-    const save = () => change(caller, member, entered, changed, goal) ?? { number: undefined };
+    const save = () => {
+      const refusal = change(caller, member, entered, changed, goal);
+      // By name and number the file knows whom it trusts.
+      if (!refusal && member.role !== 'S') followFile(caller.organisation);
+      return refusal ?? { number: undefined };
+    };
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },
 
