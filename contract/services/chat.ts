@@ -1,6 +1,9 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
-import { adds, as, reads, service, takesBack, type Wired } from '../service.ts';
+import type { Choice } from '../kinds.ts';
+import { adds, as, reads, service, takesBack, valued, type Wired } from '../service.ts';
 
+/** A class group has students and their teachers; the other kind is the staff of a branch. */
+export const groupKind = 'class-S|staff-B';
 export interface ChatGroup {
   id: number;
   /** The opaque id: it names the group in calls. */
@@ -11,10 +14,9 @@ export interface ChatGroup {
   /** The group's branch. */
   branch: string;
   type: 'S' | 'C';
-  /** "S" a class group: students and their teachers; "B" the staff of a branch. */
-  kind: 'S' | 'B';
-  /** "1" a primary class. */
-  primary: string | null;
+  kind: Choice<typeof groupKind>;
+  /** Of a primary class. */
+  primary: boolean | null;
   /** Its last erasure. */
   erased: number;
 }
@@ -24,8 +26,8 @@ const chatGroupFields: Wired<ChatGroup> = {
   text: 'msg',
   branch: 'orgId',
   type: 'orgType',
-  kind: 'appType',
-  primary: 'mclsId',
+  kind: `appType:${groupKind}`,
+  primary: 'mclsId:1/0',
 };
 
 export interface ChatMessage {
@@ -136,10 +138,11 @@ const messages =
 export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
-    role: as<string | null>('erole'),
-    access: as<string>(),
-    /** "N": administrators alone can call students. */
-    callsStudents: as<string>('sctc'),
+    isAdmin: valued('ADMIN/?', 'erole'),
+    /** The caller has an administrator's reach in the tools. */
+    access: valued('1/0'),
+    /** Otherwise administrators alone do. */
+    callsStudents: valued('yes', 'sctc'),
   }),
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
@@ -157,7 +160,7 @@ export const chatService = service('dwrChatService', {
   ),
   clearGroup: takesBack('delMsg', 'admin', 'group:group'),
   deleteMessages: takesBack('delSMsg', 'admin', 'messages[] $eovid'),
-  members: reads('getGrpMembers', 'staff', 'branch group:group type kind', {
+  members: reads('getGrpMembers', 'staff', `branch group:group type kind:${groupKind}`, {
     members: as<ChatMember[]>('friendList', chatMemberFields),
   }),
   colleagues: reads('getEmpList', 'admin', 'branch group:group type', {

@@ -26,6 +26,7 @@ export interface Group {
 }
 /** Below the sixth class a school counts as primary. */
 const sixth = masterClasses.find(([, name]) => name === 'Class 6')![0];
+export const isOfClass = ({ kind }: Group) => kind === 'S';
 export const isPrimary = ({ level }: Group) => level !== null && level < sixth;
 
 /** Those who taught a class of another year keep its group, which says so: this year's bears the same name. */

@@ -18,6 +18,7 @@ import {
   groupOf,
   groupsAmong,
   groupsOf,
+  isOfClass,
   isPrimary,
   type Message,
   membershipOf,
@@ -99,13 +100,13 @@ serve(chatService, {
         text: cards.get(group.id)?.text?.slice(0, previewLength) ?? '',
         branch: String(group.branch),
         type: group.type,
-        kind: group.kind,
-        primary: isPrimary(group) ? '1' : null,
+        kind: isOfClass(group) ? 'class' : 'staff',
+        primary: isPrimary(group) || null,
         erased: cards.get(group.id)?.erased ?? 0,
       })),
-      role: caller.admin ? 'ADMIN' : null,
-      access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
-      callsStudents: callsStudents(caller) ? 'Y' : 'N',
+      isAdmin: caller.admin || null,
+      access: tokensOf(caller.access).includes('mChat'),
+      callsStudents: callsStudents(caller),
     };
   },
 
@@ -251,14 +252,14 @@ serve(chatService, {
   },
 
   subjects(_, { group }) {
-    if (group.kind !== 'S') return { subjects: [] };
+    if (!isOfClass(group)) return { subjects: [] };
     return {
       subjects: subjectsIn(group).map(({ id, name }) => ({ key: opaque('subject', id), id: String(id), name })),
     };
   },
 
   giveHomework(caller, { subjectKey, text, group, files, names }) {
-    if (group.kind !== 'S') return notAllowed;
+    if (!isOfClass(group)) return notAllowed;
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: 29 };
     if (text.length > 5000) return { errorCode: 28 };

@@ -3,7 +3,7 @@ import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { state } from './state.ts';
 
-const isPrimary = () => state.groups.some(({ primary }) => primary === '1');
+const isPrimary = () => state.groups.some(({ primary }) => primary);
 let worksheets: typeof import('./tools/own-worksheets.ts') | undefined;
 export async function loadBelowGroups() {
   if (!isStudent || !isPrimary()) return;

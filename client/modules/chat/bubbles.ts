@@ -55,7 +55,7 @@ function files(sent: string | null) {
 }
 
 /** In a class group staff stand out, in a staff group the administrator. */
-const isImportant = (group: Group, { role }: ChatMessage) => (group.kind === 'B' ? role === 'A' : role !== 'S');
+const isImportant = (group: Group, { role }: ChatMessage) => (group.kind === 'staff' ? role === 'A' : role !== 'S');
 
 interface Row extends Place {
   key: string;

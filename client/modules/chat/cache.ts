@@ -1,5 +1,6 @@
 /** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
-import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
+import { kindOf } from '../../../contract/kinds.ts';
+import { type ChatMessage, groupKind, moreMessages } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { kept } from '../../device/kept.ts';
@@ -107,6 +108,8 @@ async function describe(group: Group) {
 
 const { columns: thread } = threads;
 const { columns: known } = chatGroups;
+/** The device keeps the kind of a group by its letter. */
+const letters = kindOf(groupKind);
 /** Groups of the account whose threads this device has never had. */
 const waitingGroups = () =>
   rows<{ id: string; key: string }>(
@@ -174,7 +177,7 @@ export const fromCache: Source = {
         text: '',
         branch: row.branch,
         type: row.type as Group['type'],
-        kind: row.kind as Group['kind'],
+        kind: letters.fromWire(row.kind) as Group['kind'],
         unread: 0,
         syncing: waiting.has(row.id),
       }),
@@ -190,7 +193,7 @@ export const fromCache: Source = {
         [known.name, known.id, known.key, known.account, known.branch, known.type, known.kind],
         groups.map(({ name, id, key, branch, type, kind }) => [
           ...[name, String(id), key, member],
-          ...[branch, type, kind],
+          ...[branch, type, letters.toWire(kind)],
         ]),
         { sql: `${known.account}=?`, values: [member] },
       ),

@@ -23,7 +23,7 @@ export async function openMembers() {
   });
   if (!reply) return;
   state.members = reply.members;
-  go({ title: 'Members', look: 'members', full: true, view: () => membersView(kind === 'S') });
+  go({ title: 'Members', look: 'members', full: true, view: () => membersView(kind === 'class') });
 }
 
 const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : last].filter(Boolean).join(' ');

@@ -28,7 +28,7 @@ import {
 async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
-  rights.seesContacts = reply.role === 'ADMIN' || reply.callsStudents !== 'N';
+  rights.seesContacts = !!reply.isAdmin || reply.callsStudents;
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {

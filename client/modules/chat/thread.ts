@@ -132,7 +132,7 @@ function headingActions(): HeadingAction[] {
   const erase: HeadingAction = erasesAll
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
     : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
-  return group.kind === 'S' ? [members, add, erase] : [members, erase];
+  return group.kind === 'class' ? [members, add, erase] : [members, erase];
 }
 
 /** In schools Enter begins a new line on a phone's keyboard. */

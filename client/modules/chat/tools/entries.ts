@@ -15,7 +15,7 @@ interface Tool {
   when(group: Group): boolean;
   open(group: Group): unknown;
 }
-const isClass = ({ kind }: Group) => kind === 'S';
+const isClass = ({ kind }: Group) => kind === 'class';
 const isStaffOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
@@ -45,7 +45,7 @@ const tools: Tool[] = [
     place: 'card',
     label: 'WS',
     about: ({ name }) => `Worksheets of ${name}`,
-    when: group => isSchool && isClass(group) && group.primary === '1',
+    when: group => isSchool && isClass(group) && !!group.primary,
     open: async group => (await import('./worksheets.ts')).showWorksheets(group),
   },
   {
