@@ -38,11 +38,11 @@ export const markService = service('dwrChatService', {
 
 const results = {
   /** `subjects`: mark, name, "Y" for grades, id and group of each, by ":" and ","; `absent`: "Y" or "N" for each. */
-  exams: 'mrkList: subjects absent theory practical _ _ name id',
-  maxima: 'subMrk: exam subject maximum',
+  exams: 'mrkList: subjects absent theory# practical# _ _ name id',
+  maxima: 'subMrk: exam subject maximum#',
   highest: 'maxList: subject _ highest exam',
-  totals: 'exmMax: marks points exam',
-  grades: 'grdList: _ _ grade from to point remark flags',
+  totals: 'exmMax: marks# points# exam',
+  grades: 'grdList: _ _ grade from# to# point remark flags',
 } as const;
 export type Results = Reply<typeof results>;
 

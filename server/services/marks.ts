@@ -103,25 +103,25 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
         .map(({ id, name, graded, marks }) => [textOf(marks), plain(name), flag(graded), id, 'S'].join(':'))
         .join(','),
       absent: of.map(({ absent }) => flag(absent)).join(','),
-      theory: String(exam.theory),
-      practical: String(exam.practical),
+      theory: exam.theory,
+      practical: exam.practical,
       name: exam.name,
       id: String(exam.id),
     })),
     maxima: marked.flatMap(({ exam, of }) =>
-      of.map(({ id, maximum }) => ({ exam: String(exam.id), subject: String(id), maximum: textOf(maximum) })),
+      of.map(({ id, maximum }) => ({ exam: String(exam.id), subject: String(id), maximum: maximum ?? -1 })),
     ),
     highest: marked.flatMap(({ exam, of }) =>
       of.map(({ id, highest }) => ({ subject: String(id), highest: textOf(highest), exam: String(exam.id) })),
     ),
     totals: marked.map(({ exam }) => {
       const { marks, points } = bestSums(exam, pupil!);
-      return { marks: String(marks ?? 0), points: String(points ?? 0), exam: String(exam.id) };
+      return { marks: marks ?? 0, points: points ?? 0, exam: String(exam.id) };
     }),
     grades: gradesWithLook(caller).map(({ name, lowest, highest, point, remark, look }) => ({
       grade: name,
-      from: String(lowest),
-      to: String(highest),
+      from: lowest,
+      to: highest,
       point: String(point),
       remark,
       flags: look,

@@ -4,7 +4,7 @@ import type { Results } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
 const band = (grade: string, from: number, to: number, point: number, flags = 'YYYYYYN') => ({
-  ...{ grade, from: String(from), to: String(to), point: String(point) },
+  ...{ grade, from, to, point: String(point) },
   ...{ remark: `${grade}!`, flags },
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
@@ -15,16 +15,16 @@ function exam(subjects: [text: string, maximum?: number, absent?: boolean][], gr
       {
         subjects: subjects.map(([text]) => text).join(','),
         absent: subjects.map(([, , absent]) => (absent ? 'Y' : 'N')).join(','),
-        ...{ theory: '80', practical: '20', name: 'Term', id: '9' },
+        ...{ theory: 80, practical: 20, name: 'Term', id: '9' },
       },
     ],
     maxima: subjects.map(([text, maximum = -1]) => ({
       exam: '9',
       subject: text.split(':')[3]!,
-      maximum: String(maximum),
+      maximum,
     })),
     highest: [],
-    totals: [{ exam: '9', marks: '80', points: '20' }],
+    totals: [{ exam: '9', marks: 80, points: 20 }],
     grades,
   };
 }
@@ -80,7 +80,7 @@ test('who has no mark at all has no total, grade or remark either', () => {
 
 test('an exam without a practical part has such subjects as any other', () => {
   const results = exam([['40:Lab Practical:N:1:S']]);
-  results.exams[0]!.practical = '0';
+  results.exams[0]!.practical = 0;
   assert.deepEqual(read(results).rows[0]?.slice(0, 2), ['Lab Practical', '40/80']);
   assert.equal(read(results).note, '40/80');
 });

@@ -6,7 +6,7 @@ type Mark = string | number;
 
 /** Grades begin and end at hundredths of a percent: nothing lies between two of them. */
 const percent = (mark: Mark, of: number) => Math.round((Number(mark) / of) * 10_000) / 100;
-const holds = (share: number) => (band: Bands[number]) => Number(band.from) <= share && share <= Number(band.to);
+const holds = (share: number) => (band: Bands[number]) => band.from <= share && share <= band.to;
 const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
 
 /** The grade of a mark out of a maximum; a mark can be a grade itself. */
@@ -61,15 +61,13 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
   const { grades: bands, maxima, highest: tops, totals } = results;
   const subjects = readSubjects(exam);
   const group = own ? subjects.at(-1)?.group : undefined;
-  const ownMaximum = ({ id }: Subject) => {
-    const found = maxima.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.maximum));
-    return found && Number(found.maximum);
-  };
+  const ownMaximum = ({ id }: Subject) =>
+    maxima.findLast(one => one.exam === exam.id && one.subject === id && one.maximum !== -1)?.maximum;
   const highest = ({ id }: Subject) =>
     tops.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
   const best = (of: 'marks' | 'points') =>
-    Math.max(0, ...totals.filter(one => one.exam === exam.id).map(one => Number(one[of]) || 0));
-  const [theory, practical] = [Number(exam.theory), Number(exam.practical)];
+    Math.max(0, ...totals.filter(one => one.exam === exam.id).map(one => one[of]));
+  const { theory, practical } = exam;
   /** An exam without a practical part marks such a subject as any other. */
   const isPractical = ({ name }: Subject) => practical > 0 && name.includes('Practical');
   const graded = subjects.filter(one => one.graded);
