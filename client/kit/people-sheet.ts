@@ -10,7 +10,7 @@ import { html } from 'lit-html';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
-import { noRows } from './no-rows.ts';
+import { type Nothing, noRows } from './no-rows.ts';
 import { room } from './room.ts';
 
 export interface SheetRow<Box extends string> {
@@ -31,6 +31,8 @@ interface Looks<Box extends string> {
   earlier?: Record<string, (row: SheetRow<Box>) => string>;
   /** In place of the boxes: what there is to read about each person. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
+  /** What is said where nobody is listed. */
+  none?: Nothing;
 }
 
 /** What was tapped and not saved: boxes as they are now, and those that were opened. */
@@ -141,14 +143,14 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       before = rows ?? [];
       keep();
     },
-    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {} }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {}, none }: Looks<Box> = {}) {
       const { rows } = state;
       const days = WEB && room.table ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
       const cells = figures
         ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
         : (row: Row, at: number) => shown.map(boxOf(row, at, rows!.length - 1));
-      if (!rows?.length) return noRows('people', !!rows);
+      if (!rows?.length) return noRows('people', !!rows, none);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>

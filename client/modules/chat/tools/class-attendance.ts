@@ -122,6 +122,7 @@ function createScreen(
     return sheet.view({
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
+      none: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
       ...(WEB && loaded && { earlier: earlier(loaded) }),
     });
   }
