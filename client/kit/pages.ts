@@ -5,15 +5,14 @@
  *   if (await sent.open()) go({ title: 'Notice', view: () => sent.view(noticeRow) });
  */
 import { html, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { pageSize } from '../../contract/pages.ts';
 import { ask, isWanted } from './ask.ts';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
+import { type ListLooks, listOf } from './list.ts';
 import { say } from './messages.ts';
-import { type Nothing, noRows, notLoaded } from './no-rows.ts';
+import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
-import { room, type Table } from './room.ts';
 
 interface Where {
   /** "0" the first page, "1" the rows newer than the anchor's, "2" those that are older. */
@@ -32,16 +31,6 @@ interface Source<Row, Counted> {
   empty?: boolean;
   /** Read from the device: the page stays free for taps. */
   here?: boolean;
-}
-
-interface Looks<Row> {
-  /** The same rows at a desk. */
-  table?: Table<Row> | false;
-  /** The class of the list. */
-  look?: string;
-  label?: string;
-  /** What is said when there are none. */
-  none?: Nothing;
 }
 
 const pager = (first: number, last: number, total: number, turn: (to: '1' | '2') => unknown, more: boolean) => html`
@@ -124,14 +113,11 @@ export function createPages<Row extends { id: string | number }, Counted extends
       change({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();
     },
-    view(draw: (row: Row) => TemplateResult, { look = 'list', label = 'Records', none = {}, table }: Looks<Row> = {}) {
+    view(draw: (row: Row) => TemplateResult, { look = 'list', ...looks }: ListLooks<Row> = {}) {
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
       const { first = 1, total = 0, ended = false } = reading.value ?? {};
       const bar = pager(first, first + rows().length - 1, total, turnTo, !ended);
-      if (!rows().length) return html`${bar}${noRows('ledger', !!reading.value, none)}`;
-      const columns = WEB && table && room.table?.(rows(), table, label);
-      if (columns) return html`${bar}${columns}`;
-      return html`${bar}<ul class="pages ${look}" aria-label=${label}>${repeat(rows(), row => row.id, draw)}</ul>`;
+      return html`${bar}${listOf(rows(), draw, { ...looks, look: `pages ${look}`, known: !!reading.value })}`;
     },
   };
 }

@@ -10,7 +10,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { listOf } from '../../../kit/list.ts';
 import { figure, oneLine, recordTable } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
@@ -163,11 +163,11 @@ export async function showReceipts(student?: Student) {
     // The one before a cancelled one can be the last one now.
     again: read,
     view: () =>
-      html`${student ? payerCard(student) : totals(state.total, state.paid)}${
-        state.receipts.length
-          ? (WEB && room.table?.(state.receipts, { columns, open }, 'Receipts')) ||
-            html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
-          : noRows('money', true, { text: 'No receipts yet' })
-      }`,
+      html`${student ? payerCard(student) : totals(state.total, state.paid)}${listOf(state.receipts, receiptRow, {
+        label: 'Receipts',
+        icon: 'money',
+        table: WEB && { columns, open },
+        none: { text: 'No receipts yet' },
+      })}`,
   });
 }

@@ -9,9 +9,8 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { listOf } from '../../../kit/list.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
 const own = serviceOf(leaveService);
@@ -33,14 +32,16 @@ const columns = {
   Days: period,
   Reason: ({ reason }: Application) => reason,
 };
+const applicationRow = (one: Application) => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`;
 const list = () =>
   applications.view(all =>
-    all.length
-      ? (WEB && room.table?.(all, { columns }, 'Previous Applications')) ||
-        html`<ul class="applications" aria-label="Previous Applications">${all.map(
-          one => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`,
-        )}</ul>`
-      : noRows('calendar', true, { text: 'No applications yet' }),
+    listOf(all, applicationRow, {
+      label: 'Previous Applications',
+      look: 'applications',
+      icon: 'calendar',
+      table: WEB && { columns },
+      none: { text: 'No applications yet' },
+    }),
   );
 
 const form = createForm([

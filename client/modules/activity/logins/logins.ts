@@ -10,9 +10,8 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { listOf } from '../../../kit/list.ts';
 import { figure } from '../../../kit/record-table.ts';
-import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { noClasses } from '../classes/choosing.ts';
@@ -107,13 +106,14 @@ const details: Screen = {
   actions: () => [notifyButton([state.section!])],
   view() {
     const { silent, section } = state;
-    const rows = silent.map(
-      ({ name, last }) => html`<li class="row"><span class="text"><b>${name}</b>
-        <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`,
-    );
+    const silentRow = ({
+      name,
+      last,
+    }: (typeof silent)[number]) => html`<li class="row"><span class="text"><b>${name}</b>
+        <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`;
     const text = section!.students ? 'They have all signed in' : 'No students yet';
     return html`${share(section!.students - silent.length, section!.students)}
-      ${rows.length ? html`<ul class="list" aria-label="Students">${rows}</ul>` : noRows('present', true, { text })}`;
+      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`;
   },
 };
 
@@ -125,9 +125,6 @@ const columns = {
   Students: ({ students }: Section) => figure(students),
   'Logged in': ({ active }: Section) => figure(active),
 };
-const sectionList = (sections: readonly Section[]) =>
-  (WEB && room.table?.(sections, { columns, open: openSection }, 'Sections')) ||
-  html`<ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`;
 const screen: Screen = {
   title: 'Class',
   actions: () => [notifyButton(state.sections)],
@@ -137,7 +134,12 @@ const screen: Screen = {
     const idOf = (name: string) => Object.entries(periods).find(one => one[1] === name)![0] as Period;
     return html`${tabBar(names, periods[period], name => loadPeriod(idOf(name)))}
       ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
-      ${sections.length ? sectionList(sections) : noRows('people', true, noClasses())}`;
+      ${listOf(sections, sectionRow, {
+        label: 'Sections',
+        icon: 'people',
+        table: WEB && { columns, open: openSection },
+        none: noClasses(),
+      })}`;
   },
 };
 export async function showLogins() {

@@ -7,10 +7,10 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { type Nothing, noRows } from '../../../kit/no-rows.ts';
+import { listOf } from '../../../kit/list.ts';
+import type { Nothing } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { figure } from '../../../kit/record-table.ts';
-import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { noClasses } from '../classes/choosing.ts';
@@ -69,7 +69,6 @@ export async function choosePlace(
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   Object.assign(places, { all: reply.places, current: '' });
-  const label = isSchool ? 'Classes' : 'Batches';
   const choose = (place: Place) => {
     places.current = place.id;
     return open(place, screen);
@@ -79,13 +78,17 @@ export async function choosePlace(
     look: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     again: () => refreshPlaces(list),
-    view() {
-      const shown = places.all.filter(({ earlier }) => all || !earlier);
-      return shown.length
-        ? (WEB && room.table?.(shown, { columns, open: choose }, label)) ||
-            html`<ul class="list" aria-label=${label}>${shown.map(place => placeRow(place, choose))}</ul>`
-        : noRows('people', true, isSchool ? noClasses() : noBatches());
-    },
+    view: () =>
+      listOf(
+        places.all.filter(({ earlier }) => all || !earlier),
+        place => placeRow(place, choose),
+        {
+          label: isSchool ? 'Classes' : 'Batches',
+          icon: 'people',
+          table: WEB && { columns, open: choose },
+          none: isSchool ? noClasses() : noBatches(),
+        },
+      ),
   };
   go(screen);
 }

@@ -2,7 +2,6 @@
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { account, isStudent } from '../../../frame/session.ts';
-import { icon } from '../../../kit/icons.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { addQuestion, askQuestion } from './ask.ts';
 import { lineToSend } from './line.ts';
@@ -26,14 +25,16 @@ export const questionsView = (lesson: OpenLesson) =>
     const removed = () => void content.renew();
     return html`
       <div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>
-      ${
-        questions.length
-          ? questionList(questions, {
-              open: question => openQuestion(question, removed),
-              options: isStudent ? undefined : question => showOptions(question, { questions, removed }),
-            })
-          : html`<div class="nothing">${icon('question')}<b>No questions yet</b>
-              <p>What is not clear to you is not clear to others: ask.</p></div>`
-      }
+      ${questionList(
+        questions,
+        {
+          open: question => openQuestion(question, removed),
+          options: isStudent ? undefined : question => showOptions(question, { questions, removed }),
+        },
+        {
+          icon: 'question',
+          none: { text: 'No questions yet', hint: 'What is not clear to you is not clear to others: ask.' },
+        },
+      )}
       ${isStudent || account.role === 'A' ? '' : quickBox(lesson)}`;
   });

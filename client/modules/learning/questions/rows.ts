@@ -1,11 +1,11 @@
 /** Questions as every list shows them: those of a lesson and those that are open. */
 import './questions.css';
 import { html, nothing } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { type QuestionRow, questionService, readAccepted } from '../../../../contract/services/questions.ts';
 import { readTags } from '../../../../contract/tags.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isStudent } from '../../../frame/session.ts';
+import { type ListLooks, listOf } from '../../../kit/list.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { optionsButton } from '../../../kit/screens.ts';
 import { age, shortCount } from './words.ts';
@@ -36,17 +36,20 @@ function answerLine(question: QuestionRow) {
     : html`<p class="told unanswered">No answer yet</p>`;
 }
 
-export interface ListActions {
+interface CardActions {
   open(question: QuestionRow): unknown;
   /** The one that is open beside the list. */
   current?: QuestionRow | undefined;
   /** The options of a question; left out for those who have none. */
   options?: ((question: QuestionRow) => unknown) | undefined;
 }
-export const questionList = (questions: readonly QuestionRow[], { open, options, current }: ListActions) =>
-  html`<ul class="questions">${repeat(
+export const questionList = (
+  questions: readonly QuestionRow[],
+  { open, options, current }: CardActions,
+  looks: ListLooks<QuestionRow>,
+) =>
+  listOf(
     questions,
-    question => question.id,
     question => html`<li class="card" aria-current=${question === current ? 'true' : nothing}>
       <header><p>${askedLine(question)}</p>
         ${statesOf(question)}
@@ -55,4 +58,5 @@ export const questionList = (questions: readonly QuestionRow[], { open, options,
       ${answerLine(question)}
       <footer>${tagsOf(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${counted(question)}</p></footer>
     </li>`,
-  )}</ul>`;
+    { look: 'questions', label: 'Questions', ...looks },
+  );

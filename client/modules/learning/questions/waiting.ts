@@ -3,10 +3,8 @@ import { html } from 'lit-html';
 import type { QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
-import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { figure, oneLine } from '../../../kit/record-table.ts';
-import { room } from '../../../kit/room.ts';
 import { go, optionsButton, type Screen, screenAside } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
@@ -45,14 +43,19 @@ const columns = () => ({
 });
 
 const list = (questions: readonly QuestionRow[]) =>
-  questions.length
-    ? (WEB && room.table?.(questions, { columns: columns(), open }, 'Questions')) ||
-      questionList(questions, {
-        open,
-        options: managesCourses() ? options : undefined,
-        current: WEB && screenAside() ? state.current : undefined,
-      })
-    : noRows('check', true, { text: 'Nothing is open', hint: 'New questions of your students appear here.' });
+  questionList(
+    questions,
+    {
+      open,
+      options: managesCourses() ? options : undefined,
+      current: WEB && screenAside() ? state.current : undefined,
+    },
+    {
+      icon: 'check',
+      table: WEB && { columns: columns(), open },
+      none: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
+    },
+  );
 const screen: Screen = {
   title: 'Questions & Answers',
   stays: true,
