@@ -109,6 +109,10 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await asha.page.reload();
   await asha.open('Asha Rao');
+  // What she has said of her mail address was for the number of before.
+  const share = asha.module('Share');
+  await share.getByLabel('I do not have an Email Id').check();
+  await share.getByRole('button', { name: 'Save' }).click();
   await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
 
   // On another phone the number is pasted as her contacts have it.
