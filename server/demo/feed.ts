@@ -3,9 +3,9 @@ import { withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { sessionRegister, take } from '../domain/attendance.ts';
+import { lessonRegister, sessionRegister, take } from '../domain/attendance.ts';
 import { addEntry } from '../domain/calendar.ts';
-import type { AcademicSession } from '../domain/classes.ts';
+import type { AcademicSession, Named } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
@@ -80,6 +80,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillCalendar('S', main, schoolDays);
   fillCalendar('C', summit, coachingDays);
   fillAttendance(main);
+  fillLessons(summit);
   const [meera, lena] = [accountOf(main, 'Meera'), accountOf(summit, 'Lena')];
   ago(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
   ago(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
@@ -125,6 +126,30 @@ function fillAttendance(branch: number) {
         ago(Number(days), '11:30', () =>
           take(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
+  }
+}
+
+/** Of two subjects in the last weeks, for a batch whose first student missed some lessons. */
+function fillLessons(branch: number) {
+  const lena = accountOf(branch, 'Lena');
+  const batch = store.all<Named>(
+    `select e.account id, p.first_name name from enrolment e join account a on a.id = e.account
+       join person p on p.id = a.person
+     where e.section = (select section from enrolment where account = ?) and e.ended = 0`,
+    lena,
+  );
+  const missed: Record<string, readonly number[]> = { Chemistry: [9], Mathematics: [4, 18] };
+  for (const [name, absences] of Object.entries(missed)) {
+    const subject = store.one<Named>(
+      'select id, name from subject where branch = ? and name = ? order by id',
+      branch,
+      name,
+    )!;
+    for (const days of [25, 23, 18, 16, 11, 9, 4, 2])
+      ago(days, '18:30', () => {
+        const letter = ({ id }: Named) => (id === lena && absences.includes(days) ? 'A' : 'P');
+        take(lessonRegister(subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
+      });
   }
 }
 

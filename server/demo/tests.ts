@@ -1,6 +1,9 @@
-/** Tests of a coaching institute: a quiz and an answer sheet that run, one with results, and two that wait for a batch. */
+/**
+ * Tests of a coaching institute: a quiz and an answer sheet that run, one with results, two that wait for a batch, and one
+ * of a chapter.
+ */
 import { now } from '../domain/clock.ts';
-import { addQuestion, addTest, questionsOf, schedule } from '../domain/tests.ts';
+import { addQuestion, addTest, never, questionsOf, schedule } from '../domain/tests.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf } from './people.ts';
@@ -21,14 +24,18 @@ A force of 10 N acts on 2 kg. What is the acceleration? | 20 m/s² | 12 m/s² | 
 Why do you lean forward when the bus brakes? | Gravity | *Inertia | Friction | Air
 Which force answers the push of your foot on the ground? | Your weight | *The push of the ground on your foot | Friction in your shoe | None
 What is the unit of force? | Joule | Watt | *Newton | Pascal`;
+const energy = `
+A bag of 10 kg stands on a shelf. How much work does the shelf do in an hour? | *None | 10 J | 98 J | 36,000 J
+A car goes twice as fast. What becomes of its kinetic energy? | It stays | It doubles | *It is four times as much | It is halved
+Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 
 export function fillTests({ summit }: Institutes) {
   const subject = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('9000000010', 'Lena', summit, 'S');
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  const quiz = (title: string, text: string, questions: string) => {
-    const id = addTest(subject('Physics'), { type: 'A', title, text, options: 4, reveal: 'I' });
+  const quiz = (title: string, text: string, questions: string, ...ofChapter: [chapter?: number, minutes?: number]) => {
+    const id = addTest(subject('Physics'), { type: 'A', title, text, options: 4, reveal: 'I' }, ...ofChapter);
     for (const line of questions.trim().split('\n')) {
       const [asked, ...options] = line.split(' | ');
       const correct = options.findIndex(option => option.startsWith('*')) + 1;
@@ -78,4 +85,12 @@ export function fillTests({ summit }: Institutes) {
   );
   quiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
   sheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
+  const chapter = store.one<{ id: number }>(
+    "select id from chapter where learning_subject = ? and name = 'Work and Energy'",
+    subject('Physics'),
+  )!;
+  schedule(
+    quiz('Work or no work?', 'Three questions, whenever you like.', energy, chapter.id, 10),
+    ...([section, today - day, never] as const),
+  );
 }

@@ -228,6 +228,8 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
 });
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {
+  // What the demo has of the last weeks may be of the same year.
+  store.run('delete from lesson_attendance');
   const teacher = ravi('C');
   const group = await groupOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
