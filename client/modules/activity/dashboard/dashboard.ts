@@ -24,7 +24,6 @@ import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
-import { lessonsTile } from './lessons.ts';
 import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
@@ -101,12 +100,16 @@ export async function refreshDashboard() {
   await refresh();
 }
 
+/** Coaching students alone have it. */
+const later = store({ lessons: undefined as typeof import('./lessons.ts').lessonsTile | undefined });
+if (!isSchool && isStudent) void import('./lessons.ts').then(({ lessonsTile }) => (later.lessons = lessonsTile));
+
 const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
 function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
   if (!starts || !ends) return undefined;
   const days = letters ?? '';
-  if (!isSchool) return lessonsTile(days, starts, ends);
+  if (!isSchool) return later.lessons?.(days, starts, ends);
   const last = lastAbsence(days, starts, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {

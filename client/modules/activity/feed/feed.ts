@@ -19,7 +19,6 @@ import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
 import { kindChoice, kindsIn, wordsOf } from './kinds.ts';
-import { offer } from './offer.ts';
 
 const server = serviceOf(feedService);
 const { columns } = feedItems;
@@ -110,9 +109,15 @@ async function fetchNew() {
 }
 const lookForNew = refresher(fetchNew, { always: true });
 
+/** The question about notifications: the home is there before it. */
+const later = store({ offer: (): TemplateResult | '' => '' });
+async function loadOffer() {
+  if (!WEB) later.offer = (await import('./offer.ts')).offer;
+}
+
 /** Shows what the device has, then what is new. */
 export async function refreshFeed() {
-  if (!pages.page?.rows.length) await showPage();
+  if (!pages.page?.rows.length) await Promise.all([showPage(), loadOffer()]);
   await lookForNew();
 }
 
@@ -129,7 +134,7 @@ const none = (drawing: IconName) =>
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind
-    ? html`${offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
+    ? html`${later.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
     : none('bell');
 
 export const homeworkView = (): TemplateResult =>
