@@ -53,6 +53,8 @@ export interface ComposerSettings {
   needsText?: boolean;
   maxFiles?: number;
   maxText?: number;
+  /** From this length on the person reads already while writing that the text is too long; `maxText` otherwise. */
+  longText?: number;
   /**
    * Of files that belong to something which is saved as it changes: what it has, and who hears of every change. Files
    * that were taken out stay on the server, where older versions have them.
@@ -94,6 +96,7 @@ export interface Composer {
 
 const maxPictures = 15;
 const order: Group[] = ['pictures', 'media', 'documents'];
+const headings: Record<Group, string> = { pictures: 'Photos', media: 'Audio / Video', documents: 'File' };
 const sources: Record<Source, { label: string; icon: IconName }> = {
   camera: { label: 'Camera', icon: 'camera' },
   gallery: { label: 'Photos', icon: 'picture' },
@@ -110,6 +113,10 @@ export function createComposer(settings: ComposerSettings): Composer {
     state.text = text;
     remember();
   }
+  /** Photos alone need no heading. */
+  const takesAll = offered.includes('document');
+  const longProblem = (most: number | undefined) =>
+    most && state.text.length > most ? (settings.tooLong ?? texts.tooLong + most) : '';
   const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
@@ -236,10 +243,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     order.map(group => {
       const items = state.items.filter(item => item.group === group);
       if (!items.length) return '';
-      return html`<ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rows[group])}</ul>`;
+      return html`${takesAll ? html`<h3>${headings[group]}</h3>` : ''}
+        <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rows[group])}</ul>`;
     });
   const bar = () =>
-    html`<div class="sources">${offered.map(
+    html`${takesAll ? html`<h3>Add item</h3>` : ''}<div class="sources">${offered.map(
       source => html`<button type="button" aria-label=${sources[source].label} @click=${attach[source]}>
         ${icon(sources[source].icon)}<small>${sources[source].label}</small></button>`,
     )}</div>`;
@@ -261,7 +269,8 @@ export function createComposer(settings: ComposerSettings): Composer {
       ${
         placeholder
           ? html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
-              @input=${(event: Event) => write(typed(event))}></textarea>`
+              @input=${(event: Event) => write(typed(event))}></textarea>
+              <p class="problem" role="status">${longProblem(settings.longText ?? settings.maxText)}</p>`
           : ''
       }
       ${lists()}${offered.length ? bar() : ''}</div>`,
@@ -273,13 +282,13 @@ export function createComposer(settings: ComposerSettings): Composer {
       for (const item of state.items) if (item.state === 'stopped') void retry(item);
     },
     async isReady() {
-      const { maxFiles = 15, maxText } = settings;
+      const { maxFiles = 15 } = settings;
       const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
       const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
       let problem = '';
       if (isEmpty()) problem = nothing;
       else if (state.items.length > maxFiles) problem = tooMany;
-      else if (maxText && state.text.length > maxText) problem = settings.tooLong ?? texts.tooLong + maxText;
+      else problem = longProblem(settings.maxText);
       if (problem) say(problem);
       return !problem && (await haveArrived(() => state.items)) && !isEmpty();
     },

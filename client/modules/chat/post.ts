@@ -21,13 +21,19 @@ export interface Addressee {
   title: string;
 }
 function composerOf(group: Group, to: string) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = moduleTexts;
-  const common = { module: 'CHAT', nothing, tooMany, tooLong };
+  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
+  const common = { module: 'CHAT', nothing, tooMany };
   return composerFor(
     `chat ${group.id} ${to}`,
     to === 'homework'
-      ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
-      : { ...common, placeholder: 'Type a message' },
+      ? {
+          ...common,
+          placeholder: 'Type Homework',
+          maxFiles: Number.POSITIVE_INFINITY,
+          maxText: 5000,
+          tooLong: homeworkTooLong,
+        }
+      : { ...common, placeholder: 'Type a message', longText: 500, tooLong },
   );
 }
 

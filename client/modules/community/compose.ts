@@ -18,6 +18,7 @@ const settings = {
   module: 'POST',
   placeholder: 'Type a message',
   maxFiles: 15,
+  longText: 5000,
   tooMany: moduleTexts.tooManyFiles,
   nothing: moduleTexts.nothingToPost,
 };
