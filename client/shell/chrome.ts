@@ -166,10 +166,13 @@ export function switchCover(type = '') {
   else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
   device.setStatusBar(['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBar[colour] ?? colour));
 }
+/** A sun over hills */
+const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),
+  radial-gradient(110% 30% at 10% 104%, #cfe8c4 99%, #0000), radial-gradient(120% 38% at 95% 106%, #e0f1d8 99%, #0000), #f9fcf6`;
 function coverGround(cover: string) {
   if (cover === 'ov') return 'var(--edition)';
   if (cover === 'lyceovane') return statusBar.lyceovane;
-  if (cover === 'tandrel') return '#f9fcf6';
+  if (cover === 'tandrel') return meadow;
   const colour = cover.slice('tandrel_'.length);
   return coverColours.includes(colour) ? `#${colour}` : 'transparent';
 }

@@ -5,6 +5,7 @@ import { html } from 'lit-html';
 import { store, wait } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { asked, collect, openPage, progress, tell } from './page.ts';
+import { play } from './sounds.ts';
 
 const round = 5;
 /** The end of a round that comes sooner is taken for that of the round before. */
@@ -28,11 +29,13 @@ async function answer(number: number) {
   if (state.solved || state.wrong.includes(number)) return;
   if (number !== state.task.sum) {
     state.wrong = [...state.wrong, number];
+    play('misc/wrong');
     return;
   }
   state.solved = true;
   state.right++;
   const isRound = state.right === round;
+  play(isRound ? 'misc/success' : 'misc/coin');
   collect({ s: before.s + state.right, d: before.d + (isRound ? 1 : 0) });
   await wait(600);
   if (isRound) {

@@ -1,0 +1,38 @@
+/** Short sounds for what a child does. They are made as they are played; the shell silences them with the others. */
+import { shell } from './page.ts';
+
+/** The notes of each, in hertz. */
+const tunes = {
+  'misc/coin': [988, 1319],
+  'misc/wrong': [220, 175],
+  'misc/success': [523, 659, 784, 1047],
+};
+const note = 0.11;
+
+let context: AudioContext | undefined;
+export function play(name: keyof typeof tunes) {
+  if (shell.checkMuted?.()) return;
+  context ??= new AudioContext();
+  const from = context.currentTime;
+  const loudness = context.createGain();
+  loudness.gain.value = Number((shell.audioVol as unknown as Record<string, string> | undefined)?.[name] ?? 0.2);
+  loudness.connect(context.destination);
+  for (const [at, pitch] of tunes[name].entries()) {
+    const [tone, fading] = [context.createOscillator(), context.createGain()];
+    const start = from + at * note;
+    tone.type = 'triangle';
+    tone.frequency.value = pitch;
+    fading.gain.setValueAtTime(1, start);
+    fading.gain.exponentialRampToValueAtTime(0.01, start + 2 * note);
+    tone.connect(fading).connect(loudness);
+    tone.start(start);
+    tone.stop(start + 2 * note);
+  }
+  const player = {
+    setVolume(volume: string) {
+      loudness.gain.value = Number(volume);
+    },
+    release: () => loudness.disconnect(),
+  };
+  shell.pushAudioQ?.({ o: player, u: name });
+}
