@@ -36,7 +36,7 @@ interface Source<Row, Counted> {
 const pager = (first: number, last: number, total: number, turn: (to: '1' | '2') => unknown, more: boolean) => html`
   <nav class="pager" aria-label="Pages">
     <button class="quiet" ?disabled=${first <= 1} @click=${() => turn('1')}>${icon('back')}Newer</button>
-    <span role="status">Showing ${total ? `${first}-${last}` : 0} of ${total}</span>
+    <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
     <button class="quiet" ?disabled=${!more || last >= total} @click=${() => turn('2')}>Older${icon('next')}</button>
   </nav>`;
 
