@@ -65,7 +65,7 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
     entryPoints: [
       { out: shell.path, in: 'client/shell/web.ts' },
       { out: 'app/gallery', in: 'client/shell/gallery-page.ts' },
-      { out: wide.replace('.css', ''), in: 'client/kit/wide.css' },
+      { out: wide.replace('.css', ''), in: 'client/wide.css' },
       ...own.map(({ path, entry }) => ({ out: path, in: entry })),
     ],
   });
