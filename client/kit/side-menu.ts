@@ -20,6 +20,13 @@ export interface MenuEntry {
   entries?: readonly MenuEntry[];
 }
 
+/** All entries, each with its way through the menu. */
+const waysOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =>
+  all.flatMap(entry => {
+    const way = `${above}/${entry.label}`;
+    return [[way, entry], ...waysOf(entry.entries ?? [], way)];
+  });
+
 /** Shows it, and answers what opens as one of its entries does: that is marked then. */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   /** The entry that was chosen, by its way through the menu, and what it led to. */
@@ -46,6 +53,17 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   /** One is always marked: what was opened from the first screen itself belongs to that. */
   const isCurrent = (way: string, { isShown }: MenuEntry) =>
     state.chosen && (state.busy || !isOnTop(home)) ? !isShown && state.chosen === way : !!isShown?.();
+  /** A reload leads back to the entry that was on view, as soon as the menu has it. */
+  const place = `menu ${name}`;
+  let wanted = sessionStorage.getItem(place);
+  function follow(all: readonly MenuEntry[]) {
+    if (!isOnTop(home)) wanted = null;
+    const found = waysOf(all).find(([way, entry]) => (wanted ? way === wanted : isCurrent(way, entry)));
+    if (!wanted) return sessionStorage.setItem(place, found?.[0] ?? '');
+    if (!found) return;
+    wanted = null;
+    queueMicrotask(() => choose(...found));
+  }
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
       const way = `${above}/${entry.label}`;
@@ -56,22 +74,19 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
       }${entry.entries?.length ? list(entry.entries, way) : ''}</li>`;
     })}</ul>`;
 
-  const place = document.createElement('nav');
-  place.className = 'side-menu';
-  place.ariaLabel = name;
-  document.body.prepend(place);
-  mount(place, () => {
+  const menu = document.createElement('nav');
+  menu.className = 'side-menu';
+  menu.ariaLabel = name;
+  document.body.prepend(menu);
+  mount(menu, () => {
     // What is opened from the first screen itself is no entry's.
     if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
-    return html`<h2>${heading}</h2>${list(entries())}`;
+    const all = entries();
+    follow(all);
+    return html`<h2>${heading}</h2>${list(all)}`;
   });
-  const find = (open: () => unknown, all = entries(), above = ''): (() => unknown) | undefined => {
-    for (const entry of all) {
-      const way = `${above}/${entry.label}`;
-      const found = entry.open === open ? () => choose(way, entry) : find(open, entry.entries ?? [], way);
-      if (found) return found;
-    }
-    return undefined;
+  return (open: () => unknown) => {
+    const found = waysOf(entries()).find(([, entry]) => entry.open === open);
+    return found ? choose(...found) : open();
   };
-  return (open: () => unknown) => (find(open) ?? open)();
 }

@@ -132,6 +132,8 @@ export function showModules() {
   view.inModules = true;
 }
 
+/** The module that was on view in this window: a reload opens it again. */
+export const lastModule = 'module';
 let leave = () => {};
 /** Settles when the person goes to another module. */
 export const leftModule = () =>
@@ -143,6 +145,7 @@ export function openModule(name: string) {
   if (readDues()) showError('Kindly pay your dues.');
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
   state.active = state.owes ? 'Activity' : name;
+  if (WEB) sessionStorage.setItem(lastModule, state.active);
   leave();
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();

@@ -11,6 +11,7 @@ import {
   blankFrames,
   focusPage,
   followDues,
+  lastModule,
   leftModule,
   state as menu,
   openModule,
@@ -146,7 +147,11 @@ export function pageFilled(frame: string) {
   if (frame === first.frame?.id) firstIsFilled();
 }
 /** The module that an account opens with. Who is held back has the Activity page alone. */
-const firstModule = () => modules.find(({ name }) => name === (opened.owes ? 'Activity' : 'Community'))!;
+function firstModule() {
+  const named = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
+  if (opened.owes) return named('Activity')!;
+  return (WEB && named(sessionStorage.getItem(lastModule))) || named('Community')!;
+}
 let first = firstModule();
 
 /** Without a login the Activity page knows better: it has kept what the last one said. */

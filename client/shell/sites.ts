@@ -79,7 +79,11 @@ function lastOpened() {
 }
 function ownId() {
   const chosen = /^#(\d+)$/.exec(location.hash)?.[1];
-  if (chosen) history.replaceState(history.state, '', location.pathname);
+  if (chosen) {
+    history.replaceState(history.state, '', location.pathname);
+    // Where somebody was in another account says nothing about this one.
+    sessionStorage.clear();
+  }
   const id = chosen ?? sessionStorage.getItem(own) ?? lastOpened();
   if (id) sessionStorage.setItem(own, id);
   return id;

@@ -63,7 +63,7 @@ const form = createForm([
   ...firstFees,
 ]);
 
-export const admitStudent = () => choosePlace(openForm, { purpose: 'for the new student' });
+export const admitStudent = () => choosePlace(admitTo, { purpose: 'for the new student' });
 async function propose() {
   const year = institute.session?.starts.split('-')[0];
   const reply = await ask(school.nextAdmissionId({ year }), { cover: true });
@@ -72,7 +72,7 @@ async function propose() {
   state.proposed = reply.id !== null;
   return true;
 }
-async function openForm(place: Place) {
+export async function admitTo(place: Place) {
   // An office that charges no admission fee says so once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : feesOf(place));
   if (isSchool && !(await propose())) return;

@@ -12,6 +12,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { enrolmentsOf } from '../batches/enrolments.ts';
+import { may } from '../institute.ts';
 import { detailFields, entriesOf, personalFields, saveDetails } from './details.ts';
 import { documentsOf } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
@@ -39,6 +40,7 @@ const columns = {
     Address: ({ address }: Student) => address,
   }),
 };
+const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
 export const showStudents = () => choosePlace(openPlace, { all: true });
 async function openPlace(place: Place) {
   if (!(await load(place.id))) return;
@@ -46,6 +48,7 @@ async function openPlace(place: Place) {
     title: 'Student List',
     look: 'people',
     stays: true,
+    actions: () => (WEB && !place.earlier && may('mnMnu_10') ? [{ label: '+ Student', run: () => admit(place) }] : []),
     view: () => html`<h2 class="section">${placeName(place)}</h2>
       ${students.view(student => personRow(student, () => openStudent(student), students.isBeside(student)), {
         label: 'Students',
