@@ -29,5 +29,6 @@ export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => u
 export const contacts = {
   Name: ({ name, phone, photo }: Somebody) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
   Phone: ({ phone, other }: Somebody) => [phone, other].filter(Boolean).join(', '),
-  Email: ({ mail }: Somebody) => mail,
+  // A long address goes on under its beginning, so that the other columns keep their room.
+  Email: ({ mail }: Somebody) => mail?.split('@').map((part, at) => (at ? html`<wbr>@${part}` : part)),
 };
