@@ -33,6 +33,10 @@ test('the office signs in on a page and works beside the news, with a menu for e
   // What the home leads to has its entry in the menu too.
   await erp!.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
+  // A reload leads back there.
+  await page.reload();
+  await expect(erp!.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
+  await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
 
   // Who comes back is led on; to another host, never.
   await page.goto(`${server.url}/login`);
