@@ -5,6 +5,7 @@
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
 import { readAccounts } from '../../device/accounts.ts';
+import { serverNow } from '../../device/clock.ts';
 import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
@@ -109,7 +110,7 @@ async function sendFor(owner: string, entry: Outgoing) {
 
 export type Draft = Pick<Outgoing, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;
 export function send(draft: Draft) {
-  const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: Date.now(), refused: false };
+  const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: serverNow(), refused: false };
   writeJournal([...journal(), entry]);
   state.outgoing = [...state.outgoing, entry];
   void store([entry]);
@@ -118,7 +119,7 @@ export function send(draft: Draft) {
 
 /** A refused message goes again, as the newest. */
 export function sendAgain(entry: Outgoing) {
-  const again = { ...entry, time: Date.now(), refused: false };
+  const again = { ...entry, time: serverNow(), refused: false };
   state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
   void store([again]);
   void flush();

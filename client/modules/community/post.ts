@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { kindOf } from '../../../contract/files.ts';
+import { serverNow } from '../../device/clock.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { avatar, hide } from '../../kit/avatar.ts';
@@ -140,7 +141,7 @@ export interface PostPlace {
 const minute = 60_000;
 /** Drawn anew only when something in it changed: a long feed must not cost a frame at every tap. */
 export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
-  const shown = [...Object.values(post), isLoved(post), state.pages, rights.manages, Math.floor(Date.now() / minute)];
+  const shown = [...Object.values(post), isLoved(post), state.pages, rights.manages, Math.floor(serverNow() / minute)];
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
       ${guard(shown, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
