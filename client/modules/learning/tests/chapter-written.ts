@@ -1,7 +1,7 @@
 /** The tests of a chapter as staff write them and give them to batches. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { digits, required, text } from '../../../../contract/rules.ts';
+import { text } from '../../../../contract/rules.ts';
 import { chapterTestService, type WrittenChapterTest } from '../../../../contract/services/chapter-tests.ts';
 import { limits, type Test } from '../../../../contract/services/tests.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -16,6 +16,7 @@ import { unwritten } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { courses } from '../courses/server.ts';
 import { durationOf, kindOf } from './facts.ts';
+import { paperFields } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server as tests } from './server.ts';
@@ -38,22 +39,7 @@ const form = createForm([
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
   { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: counts(55, 5, 'min') },
-  {
-    name: 'options',
-    label: 'No of Options',
-    kind: 'select',
-    rule: required,
-    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
-  },
-  {
-    name: 'rows',
-    label: 'No of questions',
-    kind: 'number',
-    placeholder: 'No of questions',
-    rule: digits(1, 3),
-    when: ({ type }) => type === 'O',
-  },
-  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
+  ...paperFields,
 ]);
 const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
   ...{ type, title, text, options },

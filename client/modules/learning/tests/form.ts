@@ -1,12 +1,13 @@
 /** What a test is called, and how it is answered. */
 import { html } from 'lit-html';
-import { digits, required, text } from '../../../../contract/rules.ts';
+import { text } from '../../../../contract/rules.ts';
 import { limits, type Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
+import { paperFields } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
@@ -31,22 +32,7 @@ const form = createForm([
       { value: 'M', label: 'Manual' },
     ],
   },
-  {
-    name: 'options',
-    label: 'No of Options',
-    kind: 'select',
-    rule: required,
-    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
-  },
-  {
-    name: 'rows',
-    label: 'No of questions',
-    kind: 'number',
-    placeholder: 'No of questions',
-    rule: digits(1, 3),
-    when: ({ type }) => type === 'O',
-  },
-  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
+  ...paperFields,
 ]);
 const looks = { form, closes: true } as const;
 

@@ -1,0 +1,23 @@
+/** How the paper of a test is made, whomever it is for. */
+import { digits, required, text } from '../../../../contract/rules.ts';
+import { limits } from '../../../../contract/services/tests.ts';
+import type { Field } from '../../../kit/form.ts';
+
+export const paperFields = [
+  {
+    name: 'options',
+    label: 'No of Options',
+    kind: 'select',
+    rule: required,
+    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
+  },
+  {
+    name: 'rows',
+    label: 'No of questions',
+    kind: 'number',
+    placeholder: 'No of questions',
+    rule: digits(1, 3),
+    when: ({ type }) => type === 'O',
+  },
+  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
+] as const satisfies readonly Field[];
