@@ -110,7 +110,9 @@ function feed() {
   if (list.length) return postList(list, { open: openPage });
   if (!view.live) return kept();
   return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
-    <p>What your institute posts on its pages appears here.</p></div>`;
+    <p>What your institute posts on its pages appears here.${
+      isAdmin ? ' Classes, staff and students are set up in Erp.' : ''
+    }</p></div>`;
 }
 
 const openPages = async () => (await import('./pages.ts')).openPages();
