@@ -75,7 +75,7 @@ test('who has no mark at all has no total, grade or remark either', () => {
   assert.equal(read(exam([['-1:English:N:1:S', 50, true]])).rows.at(-1)?.[1], '0/50');
   const grades = read(exam([['-1:Art:Y:1:S'], ['-1:Music:Y:2:S']]));
   assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
-  assert.deepEqual(grades.lines, []);
+  assert.deepEqual([grades.note, grades.lines], ['', []]);
 });
 
 test('an exam without a practical part has such subjects as any other', () => {

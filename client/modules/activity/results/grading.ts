@@ -127,7 +127,7 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
     const own = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
     return {
       title: exam.name,
-      note: gradesAlone ? '' : top,
+      note: gradesAlone || none ? '' : top,
       ...table({ Subject: 'Total', ...own, Highest: top }, { Marks: 'Grade' }),
       lines: gradesAlone || none ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
     };
