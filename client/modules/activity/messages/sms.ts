@@ -16,7 +16,8 @@ interface Recipient {
 }
 /** As many names as a phone has room for above the message. */
 const named = 4;
-function everybody(recipients: readonly Recipient[]) {
+/** Who gets a message, as its screen says. */
+export function everybody(recipients: readonly Pick<Recipient, 'name'>[]) {
   const names = recipients.map(({ name }) => name);
   const rest = names.length - named;
   return `To ${rest > 1 ? `${names.slice(0, named).join(', ')} and ${rest} others` : names.join(', ')}`;

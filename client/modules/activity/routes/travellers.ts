@@ -12,40 +12,48 @@ import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
 import { channel } from '../messages/channel.ts';
+import { everybody } from '../messages/sms.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
 
-const travellers = createRecords<Traveller>();
-async function remove(traveller: Traveller) {
-  if (!(await askSure(`Remove: ${traveller.name}`))) return;
-  const { id } = traveller;
-  if (await ask(server.removeTraveller({ id }), { done: texts.deleted })) travellers.remove(traveller);
+/** What is written stays with the route that it is for. */
+function writeLetter(route: string, to: readonly Traveller[]) {
+  const form = createForm([
+    channel,
+    { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
+  ]);
+  form.begin(`route ${route}`);
+  go(
+    formScreen({
+      title: 'SMS',
+      purpose: everybody(to),
+      form,
+      button: 'Send',
+      more: () =>
+        html`<p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'characters'}</p>`,
+      save: values =>
+        ask(server.send({ ...values, students: to.map(({ student }) => student) }, form), {
+          done: 'Sent Successfully',
+        }),
+    }),
+  );
 }
 
-const letter = createForm([
-  channel,
-  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
-]);
-const message = formScreen({
-  title: 'SMS',
-  form: letter,
-  button: 'Send',
-  more: () =>
-    html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
-  save: values =>
-    ask(server.send({ ...values, students: travellers.rows.map(({ student }) => student) }, letter), {
-      done: 'Sent Successfully',
-    }),
-});
-
 export async function showTravellers({ id: route }: Route) {
+  const travellers = createRecords<Traveller>();
+  async function remove(traveller: Traveller) {
+    if (!(await askSure(`Remove: ${traveller.name}`))) return;
+    const { id } = traveller;
+    if (await ask(server.removeTraveller({ id }), { done: texts.deleted })) travellers.remove(traveller);
+  }
   if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { cover: true }))?.travellers)))
     return;
   go({
     title: 'Travellers',
     full: true,
-    actions: () => (travellers.rows.length ? [{ label: 'Send SMS', run: () => go(message) }] : []),
+    actions: () =>
+      travellers.rows.length ? [{ label: 'Send SMS', run: () => writeLetter(route, travellers.rows) }] : [],
     view: () =>
       travellers.view(
         one =>
@@ -77,10 +85,10 @@ export async function chooseTravellers({ id: route }: Route) {
       )}</ul>`,
   });
 }
-const boarding = createPeopleSheet({ travels: 'Bus' });
 async function chooseStudents(route: string, place: string) {
   const reply = await ask(server.students({ route, place }), { cover: true });
   if (!reply) return;
+  const boarding = createPeopleSheet({ travels: 'Bus' });
   boarding.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
   const save = async () => {
     const { rows = [] } = boarding.state;

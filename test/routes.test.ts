@@ -1,0 +1,56 @@
+import { expect, test } from './fixture.ts';
+
+test('a message begun for one bus is not offered to another, and goes to whom it names', async ({ phone }) => {
+  const mohan = await phone('9000000014', 'Mohan Lal');
+  async function openRoutes() {
+    const home = await mohan.go('Erp');
+    await home.getByRole('tab', { name: 'More' }).click();
+    await home.getByRole('button', { name: 'Vehicle Tracking' }).click();
+    return home;
+  }
+  const home = await openRoutes();
+  const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
+  await home.getByRole('button', { name: 'Add Route' }).click();
+  for (const [label, value] of [
+    ['Route Name', 'Hill Road'],
+    ['Bus no.', '4'],
+    ['Bus Reg. no.', 'MH 12 AB 4567'],
+    ['Bus Ph. Number', '9000000905'],
+    ['Driver Name', 'Anil More'],
+    ['Driver Number', '9000000906'],
+  ] as const)
+    await home.getByLabel(label).fill(value);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(mohan.page.getByText('Saved Successfully')).toBeVisible();
+  await back();
+
+  await home.getByRole('button', { name: 'Options, Hill Road' }).click();
+  await home.getByRole('button', { name: 'Add Student' }).click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button').first().click();
+  const box = home.getByRole('checkbox').first();
+  const name = (await box.getAttribute('aria-label'))!.replace('Bus, ', '');
+  await box.click();
+  await home.getByRole('button', { name: 'Save' }).click();
+  for (const _ of ['students', 'classes']) await back();
+
+  const write = async (route: RegExp) => {
+    await home.getByRole('list', { name: 'Routes' }).getByRole('button', { name: route }).first().click();
+    await home.getByRole('button', { name: 'Send SMS' }).click();
+  };
+  const message = home.getByLabel('Message');
+  await write(/^Route 3/);
+  await message.fill('Route 3 is late.');
+  await mohan.page.reload();
+  await mohan.open('Mohan Lal');
+  await openRoutes();
+  await write(/^Hill Road/);
+  await expect(home.getByText(`To ${name}`, { exact: true })).toBeVisible();
+  await expect(message).toHaveValue('');
+  for (const _ of ['message', 'travellers']) await back();
+  await write(/^Route 3/);
+  await expect(home.getByText(/^To .* others$/)).toBeVisible();
+  await expect(message).toHaveValue('Route 3 is late.');
+  await home.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(mohan.page.getByText('Sent Successfully')).toBeVisible();
+  await expect(message).toHaveValue('');
+});
