@@ -22,6 +22,12 @@ test('the administrator of an empty school sets it up as far as its first studen
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(ella.page.getByText('Added Successfully')).toBeVisible();
   await back();
+  await home.getByRole('button', { name: `Options, ${year}` }).click();
+  await home.getByRole('button', { name: 'Edit' }).click();
+  await expect(home.getByLabel('Copy from')).toBeHidden();
+  await home.getByLabel('Name').fill(`Year ${year}`);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByRole('list', { name: 'Sessions' })).toContainText(`Year ${year}`);
   await back();
 
   await step('Classes').click();

@@ -6,7 +6,6 @@ import { longestSession, sessionService } from '../../../../contract/services/se
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { formatDateForJsp, schoolDay } from '../../../kit/dates.ts';
-import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -23,60 +22,60 @@ type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 
 const sessions = createRecords<Session>();
 const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
-/** The one in the form; none while it adds. */
-const state = store({ edited: undefined as Session | undefined });
 
 const day = 86_400_000;
-const form = createForm([
-  { name: 'name', label: 'Name', rule: text(1, 50) },
-  { name: 'starts', label: 'From', kind: 'date', rule: required },
-  {
-    name: 'ends',
-    label: 'To',
-    kind: 'date',
-    rule: required,
-    check(ends, { starts = '' }) {
-      if (ends <= starts) return moduleTexts.endsTooSoon;
-      return Date.parse(ends) - Date.parse(starts) > longestSession * day ? moduleTexts.sessionTooLong : undefined;
+/** For one of them, or without it for a new one. */
+const formOf = (session?: Session) =>
+  createForm([
+    { name: 'name', label: 'Name', rule: text(1, 50) },
+    { name: 'starts', label: 'From', kind: 'date', rule: required },
+    {
+      name: 'ends',
+      label: 'To',
+      kind: 'date',
+      rule: required,
+      check(ends, { starts = '' }) {
+        if (ends <= starts) return moduleTexts.endsTooSoon;
+        return Date.parse(ends) - Date.parse(starts) > longestSession * day ? moduleTexts.sessionTooLong : undefined;
+      },
     },
-  },
-  {
-    name: 'copy',
-    label: 'Copy from',
-    kind: 'select',
-    // Next year's classes are mostly those of the last one.
-    start: () => sessions.rows[0]?.id ?? 'NA',
-    options: () => [{ value: 'NA', label: 'None' }, ...optionsOf(sessions.rows)],
-    when: () => !state.edited,
-  },
-]);
+    {
+      name: 'copy',
+      label: 'Copy from',
+      kind: 'select',
+      // Next year's classes are mostly those of the last one.
+      start: () => sessions.rows[0]?.id ?? 'NA',
+      options: () => [{ value: 'NA', label: 'None' }, ...optionsOf(sessions.rows)],
+      when: () => !session,
+    },
+  ]);
 
-const editing = formScreen({
-  title: 'Add / Edit Session',
-  form,
-  closes: () => !!state.edited,
-  async save({ name, starts, ends, copy }) {
-    const { edited } = state;
-    const saved = edited
-      ? await ask(server.changeSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
-          done: texts.updated,
-        })
-      : await ask(server.addSession({ name, starts, ends, copy }, form), {
-          done: texts.added,
-          failed: sessions.refresh,
-        });
-    // The home works in a session too, in this one when it is the first.
-    if (saved) await Promise.all([load(), loadInstitute()]);
-    return saved;
-  },
-});
 function edit(session?: Session) {
-  state.edited = session;
+  const form = formOf(session);
   if (session) {
     const { id, name, starts, ends } = session;
     form.begin(`session ${id}`, { name, starts, ends });
   } else form.begin('session new');
-  go(editing);
+  go(
+    formScreen({
+      title: 'Add / Edit Session',
+      form,
+      closes: !!session,
+      async save({ name, starts, ends, copy }) {
+        const saved = session
+          ? await ask(server.changeSession({ id: session.id, name, starts, ends, changed: form.changed() }), {
+              done: texts.updated,
+            })
+          : await ask(server.addSession({ name, starts, ends, copy }, form), {
+              done: texts.added,
+              failed: sessions.refresh,
+            });
+        // The home works in a session too, in this one when it is the first.
+        if (saved) await Promise.all([load(), loadInstitute()]);
+        return saved;
+      },
+    }),
+  );
 }
 
 const flip = (letter: string | undefined) => (letter === 'Y' ? 'N' : 'Y');
