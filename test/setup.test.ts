@@ -122,6 +122,24 @@ test('a holiday that is half written outlives the page, and is on view in its ye
     await website.click();
     await expect(website).toHaveAttribute('aria-pressed', isOn);
   }
+
+  // What is begun for one entry is neither a new one's nor lost.
+  const entry = async () => {
+    await home.getByRole('button', { name: 'Options, Harvest' }).click();
+    await home.getByRole('button', { name: 'Edit' }).click();
+  };
+  await entry();
+  await name.fill('Harvest Day');
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  await begin();
+  await expect(name).toHaveValue('');
+  await home.getByRole('button', { name: 'Back', exact: true }).click();
+  await home.getByRole('radio', { name: String(year + 1) }).click();
+  await entry();
+  await expect(name).toHaveValue('Harvest Day');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('Harvest DayHoliday, 14 Jan');
 });
 
 test('a new school year: the office prepares it, a teacher takes attendance on its first day', async ({

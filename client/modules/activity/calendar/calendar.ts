@@ -21,69 +21,67 @@ const server = serviceOf(calendarService);
 type Entry = Row<'website:yes id name type starts ends reach audience'>;
 
 const entries = createRecords<Entry>();
-const state = store({
-  year: '',
-  /** The one in the form; none while it adds. */
-  edited: undefined as Entry | undefined,
-});
+const state = store({ year: '' });
 const load = () =>
   entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
 
 const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, string>;
 const options = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
-const form = createForm([
-  { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
-  { name: 'name', label: 'Name', rule: text(1, 50) },
-  { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
-  {
-    name: 'ends',
-    label: 'End Date',
-    kind: 'date',
-    rule: required,
-    check: (ends, { starts = '' }) => (ends < starts ? 'End date must be greater/equal' : undefined),
-  },
-  {
-    name: 'reach',
-    label: 'Applicable',
-    kind: 'choice',
-    start: 'B',
-    options: options({ B: 'Branch', O: 'Organization' }),
-  },
-  {
-    name: 'audience',
-    label: 'For',
-    kind: 'choice',
-    start: 'A',
-    options: options({ A: 'All', T: 'Teachers', S: 'Students' }),
-  },
-]);
-const editing = formScreen({
-  title: 'Add Holidays / Events',
-  form,
-  closes: () => !!state.edited,
-  async save(entry) {
-    const { edited } = state;
-    const saved = edited
-      ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
-          done: texts.updated,
-        })
-      : await ask(server.addEntry(entry, form), { done: texts.added, failed: entries.refresh });
-    // Whoever has changed the type still finds the entry.
-    if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
-    // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
-    const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
-    const isOnView = from <= state.year && state.year <= to;
-    if (saved) await Promise.all([isOnView ? entries.refresh() : openYear(from), refreshDashboard()]);
-    return saved;
-  },
-});
-function edit(entry?: Entry) {
-  state.edited = entry;
-  if (entry) {
-    const { id, website, ...values } = entry;
+const createEntryForm = () =>
+  createForm([
+    { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
+    { name: 'name', label: 'Name', rule: text(1, 50) },
+    { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
+    {
+      name: 'ends',
+      label: 'End Date',
+      kind: 'date',
+      rule: required,
+      check: (ends, { starts = '' }) => (ends < starts ? 'End date must be greater/equal' : undefined),
+    },
+    {
+      name: 'reach',
+      label: 'Applicable',
+      kind: 'choice',
+      start: 'B',
+      options: options({ B: 'Branch', O: 'Organization' }),
+    },
+    {
+      name: 'audience',
+      label: 'For',
+      kind: 'choice',
+      start: 'A',
+      options: options({ A: 'All', T: 'Teachers', S: 'Students' }),
+    },
+  ]);
+/** Changes an entry, or without one adds some. */
+function edit(edited?: Entry) {
+  const form = createEntryForm();
+  if (edited) {
+    const { id, website, ...values } = edited;
     form.begin(`calendar ${id}`, values);
   } else form.begin('calendar new');
-  go(editing);
+  go(
+    formScreen({
+      title: 'Add Holidays / Events',
+      form,
+      closes: !!edited,
+      async save(entry) {
+        const saved = edited
+          ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
+              done: texts.updated,
+            })
+          : await ask(server.addEntry(entry, form), { done: texts.added, failed: entries.refresh });
+        // Whoever has changed the type still finds the entry.
+        if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
+        // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
+        const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
+        const isOnView = from <= state.year && state.year <= to;
+        if (saved) await Promise.all([isOnView ? entries.refresh() : openYear(from), refreshDashboard()]);
+        return saved;
+      },
+    }),
+  );
 }
 async function remove(entry: Entry) {
   if (!(await ask(server.deleteEntry({ id: entry.id }), { done: texts.deleted }))) return;
