@@ -43,7 +43,6 @@ const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> 
   2: undefined,
   3: { 'Open enquiries': ({ enquiries }) => figure(enquiries) },
 };
-const classes = createRecords<Class>();
 /** Enquiries can be looked through for all of them at once. */
 async function read(list: List) {
   const found = await readClasses(list);
@@ -75,6 +74,7 @@ interface Choice {
   purpose?: string;
 }
 export async function chooseClass({ title, list = '2', purpose }: Choice, open: (chosen: Class) => unknown) {
+  const classes = createRecords<Class>();
   if (!(await classes.load(() => read(list)))) return;
   const choose = (one: Class) => {
     classes.open(one);

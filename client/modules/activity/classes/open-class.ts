@@ -13,8 +13,6 @@ const server = serviceOf(classService);
 const read = (id: string) => ask(server.overview({ id }), { cover: true });
 type Overview = NonNullable<Awaited<ReturnType<typeof read>>>;
 
-const state = store({ class: undefined as Overview | undefined });
-
 async function teachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
@@ -22,8 +20,7 @@ async function teachersOf({ key, name }: Overview['groups'][number]) {
 /** The lists that it leads to. */
 type Lists = Record<'openSections' | 'openSubjects', (of: Named) => unknown>;
 
-function view(of: Named, { openSections, openSubjects }: Lists) {
-  const { groups, sections, subjects } = state.class!;
+function view(of: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Lists) {
   const names = (all: readonly Named[], none: string) => all.map(({ name }) => name).join(', ') || none;
   return html`<ul class="list" aria-label="Set up">
       ${recordRow({
@@ -47,10 +44,12 @@ function view(of: Named, { openSections, openSubjects }: Lists) {
 }
 
 export async function openClass(of: Named, lists: Lists) {
-  const load = async () => {
-    const reply = await read(of.id);
-    if (reply) state.class = reply;
-    return reply;
-  };
-  if (await load()) go({ title: of.name, again: load, view: () => view(of, lists) });
+  const overview = await read(of.id);
+  if (!overview) return;
+  const state = store({ overview });
+  async function again() {
+    const newer = await read(of.id);
+    if (newer) state.overview = newer;
+  }
+  go({ title: of.name, again, view: () => view(of, state.overview, lists) });
 }
