@@ -1,9 +1,8 @@
 /** Meetings with parents: the four areas by which pupils are rated, and the cycles in which that happens. */
-import type { Row, RowOf } from '../../../../contract/service.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { areaCount, meetingService } from '../../../../contract/services/meetings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -14,28 +13,27 @@ import { optionsOf } from '../../../kit/select.ts';
 
 const server = serviceOf(meetingService);
 
-const state = store({ areas: [] as Row<'id name'>[] });
-const form = createForm([
-  {
-    name: 'areas',
-    label: `Choose ${areaCount}`,
-    kind: 'several',
-    options: () => optionsOf(state.areas),
-    check: areas => (picked(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
-  },
-]);
-const areas = formScreen({
-  title: 'Rating Areas',
-  form,
-  edits: true,
-  save: ({ areas }) => ask(server.chooseAreas({ ids: picked(areas) }), { done: texts.updated }),
-});
 export async function showAreas() {
   const reply = await ask(server.areas(), { cover: true });
   if (!reply) return;
-  state.areas = reply.areas;
+  const form = createForm([
+    {
+      name: 'areas',
+      label: `Choose ${areaCount}`,
+      kind: 'several',
+      options: optionsOf(reply.areas),
+      check: areas => (picked(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
+    },
+  ]);
   form.fill({ areas: reply.chosen[0]?.chosen ?? '' });
-  go(areas);
+  go(
+    formScreen({
+      title: 'Rating Areas',
+      form,
+      edits: true,
+      save: ({ areas }) => ask(server.chooseAreas({ ids: picked(areas) }), { done: texts.updated }),
+    }),
+  );
 }
 
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
