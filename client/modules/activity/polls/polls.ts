@@ -9,16 +9,6 @@ import { closeScreen, go, isOnTop, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(pollService);
 
-const state = store({
-  id: '',
-  text: '',
-  questions: [] as readonly PollQuestion[],
-  /** The question on view; none before the start. */
-  at: -1,
-  /** The chosen option of each question. */
-  chosen: {} as Readonly<Record<string, number>>,
-  done: false,
-});
 const shown = 300;
 
 /** Pages that know no third option send this instead. */
@@ -27,63 +17,81 @@ const isOption = (text: string | null) => !!text && text !== 'XXX@123';
 const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
-async function start() {
-  const reply = await ask(server.questions({ poll: state.id, answered: false }), { cover: true });
-  if (reply) Object.assign(state, { questions: reply.questions, at: 0 });
+interface Poll {
+  id: string;
+  text: string;
 }
-async function choose(question: PollQuestion, option: number) {
-  state.chosen = { ...state.chosen, [question.id]: option };
-  const next = state.at + 1;
-  if (next >= state.questions.length) return;
-  await wait(shown);
-  if (state.questions[next - 1] === question && state.at === next - 1) state.at = next;
-}
-async function submit() {
-  const { id: poll, questions, chosen } = state;
-  const answers = questions.map(({ id }) => answerOf(chosen[id]!));
-  const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
-  if (saved) Object.assign(state, { done: true, questions: [] });
-}
+function screenOf({ id: poll, text }: Poll): Screen {
+  const state = store({
+    questions: [] as readonly PollQuestion[],
+    /** The question on view; none before the start. */
+    at: -1,
+    /** The chosen option of each question. */
+    chosen: {} as Readonly<Record<string, number>>,
+    done: false,
+  });
+  async function start() {
+    const reply = await ask(server.questions({ poll, answered: false }), { cover: true });
+    if (reply) Object.assign(state, { questions: reply.questions, at: 0 });
+  }
+  async function choose(question: PollQuestion, option: number) {
+    state.chosen = { ...state.chosen, [question.id]: option };
+    const next = state.at + 1;
+    if (next >= state.questions.length) return;
+    await wait(shown);
+    if (state.questions[next - 1] === question && state.at === next - 1) state.at = next;
+  }
+  async function submit() {
+    const { questions, chosen } = state;
+    const answers = questions.map(({ id }) => answerOf(chosen[id]!));
+    const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
+    if (saved) Object.assign(state, { done: true, questions: [] });
+  }
 
-function questionView(question: PollQuestion) {
-  const { at, questions, chosen } = state;
-  return html`<small>${at + 1} of ${questions.length}</small>
+  function questionView(question: PollQuestion) {
+    const { at, questions, chosen } = state;
+    return html`<small>${at + 1} of ${questions.length}</small>
     <h2 id="question">${question.text}</h2>
     <div class="options" role="radiogroup" aria-labelledby="question">${optionsOf(question).map(
       ({ text, option }) => html`<button role="radio" aria-checked=${chosen[question.id] === option}
         @click=${() => choose(question, option)}><b>${optionLetters[option]}</b>${text}</button>`,
     )}</div>`;
-}
-const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
-const screen: Screen = {
-  title: 'Feedback',
-  look: 'poll',
-  actions: () =>
-    state.at >= 0 && state.at === state.questions.length - 1 && isComplete() ? [{ label: 'Submit', run: submit }] : [],
-  /** Back leads to the question before, never out: where there is none, there is no such control. */
-  get firm() {
-    return state.done || state.at < 1;
-  },
-  leave() {
-    state.at--;
-    return false;
-  },
-  view() {
-    const { done, at, questions, text } = state;
-    if (done)
-      return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
+  }
+  const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
+  const screen: Screen = {
+    title: 'Feedback',
+    look: 'poll',
+    actions: () =>
+      state.at >= 0 && state.at === state.questions.length - 1 && isComplete()
+        ? [{ label: 'Submit', run: submit }]
+        : [],
+    /** Back leads to the question before, never out: where there is none, there is no such control. */
+    get firm() {
+      return state.done || state.at < 1;
+    },
+    leave() {
+      state.at--;
+      return false;
+    },
+    view() {
+      const { done, at, questions } = state;
+      if (done)
+        return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
         <p>For any suggestion, please write through the <b>Suggestion</b> section under <b>More</b>.</p>
         <button class="main" @click=${() => closeScreen(screen)}>Close</button></div>`;
-    const question = questions[at];
-    if (question) return questionView(question);
-    return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>
+      const question = questions[at];
+      if (question) return questionView(question);
+      return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>
       <button class="main" @click=${start}>Start</button></div>`;
-  },
-};
+    },
+  };
+  return screen;
+}
 
+let offered: Screen | undefined;
 /** One that is being answered goes on. */
-export function offerPoll({ id, text }: { id: string; text: string }) {
-  if (isOnTop(screen)) return;
-  Object.assign(state, { id, text, questions: [], at: -1, chosen: {}, done: false });
-  go(screen);
+export function offerPoll(poll: Poll) {
+  if (offered && isOnTop(offered)) return;
+  offered = screenOf(poll);
+  go(offered);
 }
