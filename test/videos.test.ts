@@ -25,6 +25,19 @@ test('a video goes from its link to whoever watches it, and is found again', asy
   const [office, home] = [isha.module('Share'), nina.module('Share')];
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   await press('Videos');
+  await press(/^Options, Mathematics/);
+  await press('Edit');
+  await office.getByLabel('Language').fill('Hindi');
+  await press('Save');
+  await expect(office.getByRole('list', { name: 'Categories' })).toContainText('Hindi');
+  await press('Add');
+  await expect(office.getByRole('heading', { name: 'Add Category' })).toBeVisible();
+  await expect(office.getByLabel('Language')).toHaveValue('');
+  await office.getByLabel('Category Name').fill('Stories');
+  await press('Save');
+  await expect(office.getByLabel('Category Name')).toHaveValue('');
+  await press('Back');
+  await expect(office.getByRole('list', { name: 'Categories' })).toContainText('Stories');
   await press(/^Mathematics/);
   await office.getByRole('heading', { name: /^Mathematics/ }).waitFor();
 

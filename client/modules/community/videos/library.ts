@@ -17,42 +17,45 @@ import { server } from './server.ts';
 const categories = createRecords<VideoCategory>();
 const audiences: Record<string, string> = { A: 'All', S: 'Student', E: 'Staff', X: 'Admin' };
 
-const form = createForm([
-  { name: 'name', label: 'Category Name', rule: text(1, 100) },
-  { name: 'language', label: 'Language', rule: text(0, 50) },
-  {
-    name: 'audience',
-    label: 'Applicable',
-    kind: 'choice',
-    start: 'A',
-    options: Object.entries(audiences).map(([value, label]) => ({ value, label })),
-  },
-  { ...reachField('B', 'O'), stays: true },
-]);
-let edited = '';
-const editing = formScreen({
-  title: () => (edited ? 'Edit Category' : 'Add Category'),
-  form,
-  closes: () => !!edited,
-  async save(entered) {
-    if (!edited) return ask(server.addCategory(entered, form), { done: texts.added });
-    const call = server.changeCategory({ ...entered, id: edited, changed: form.changed(), seen: form.seen() });
-    return ask(call, {
-      done: texts.updated,
-      async failed() {
-        await categories.refresh();
-        const newer = categories.rows.find(({ id }) => id === edited);
-        if (newer) form.meet(fieldsOf(newer));
-      },
-    });
-  },
-});
+const createCategoryForm = () =>
+  createForm([
+    { name: 'name', label: 'Category Name', rule: text(1, 100) },
+    { name: 'language', label: 'Language', rule: text(0, 50) },
+    {
+      name: 'audience',
+      label: 'Applicable',
+      kind: 'choice',
+      start: 'A',
+      options: Object.entries(audiences).map(([value, label]) => ({ value, label })),
+    },
+    { ...reachField('B', 'O'), stays: true },
+  ]);
 const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name, language, audience, reach });
+/** Changes a category, or without one adds some. */
 function write(category?: VideoCategory) {
-  edited = category?.id ?? '';
+  const form = createCategoryForm();
   if (category) form.begin(`videos ${category.id}`, fieldsOf(category));
   else form.begin('videos');
-  go(editing);
+  go(
+    formScreen({
+      title: category ? 'Edit Category' : 'Add Category',
+      form,
+      closes: !!category,
+      async save(entered) {
+        if (!category) return ask(server.addCategory(entered, form), { done: texts.added });
+        const { id } = category;
+        const call = server.changeCategory({ ...entered, id, changed: form.changed(), seen: form.seen() });
+        return ask(call, {
+          done: texts.updated,
+          async failed() {
+            await categories.refresh();
+            const newer = categories.rows.find(one => one.id === id);
+            if (newer) form.meet(fieldsOf(newer));
+          },
+        });
+      },
+    }),
+  );
 }
 async function remove(category: VideoCategory) {
   const call = server.deleteCategory({ id: category.id });
