@@ -15,91 +15,93 @@ import { play } from './player.ts';
 import { server } from './server.ts';
 import { share } from './share.ts';
 
-const videos = createRecords<LibraryVideo>();
-const open = store({ category: undefined as VideoCategory | undefined, watched: '' });
-
-const linking = createVideoForm({
-  async save({ video, title }, id, written) {
-    const saved = id
-      ? await ask(server.changeVideo({ video, title, id, ...written }), { done: texts.updated })
-      : await ask(server.addVideo({ video, title, category: open.category?.id }, written), { done: texts.added });
-    await videos.refresh();
-    const newer = !saved && videos.rows.find(one => one.id === id);
-    if (newer) linking.meet(newer);
-    return saved;
-  },
-});
-
-async function watch({ id, video, title }: LibraryVideo) {
-  // A colleague may have taken it away.
-  const reply = await ask(server.watch({ id }), { failed: videos.refresh });
-  if (!reply) return;
-  open.watched = id;
-  // What the site says nothing of may well play here.
-  if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
-  else play(video, title);
-}
-
-const places = { published: 'W', website: 'WB' } as const;
-const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
-  const published = !video[field];
-  return videos.save(
-    video,
-    { [field]: published },
-    server.publishVideo({ published, place: places[field], id: video.id }),
-  );
-};
-async function remove(video: LibraryVideo) {
-  if (await ask(server.deleteVideo({ id: video.id }), { failed: videos.refresh })) videos.remove(video);
-}
 const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
-/** Colleagues see theirs at once. */
-const isPublic = () => !['E', 'X'].includes(open.category?.audience ?? '');
-const showOptions = (video: LibraryVideo) => {
-  const confirm = 'Are you sure ?';
-  showMenu(
-    [
-      isPublic() && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
-      {
-        label: video.website ? 'Unpublish in Website' : 'Publish in Website',
-        confirm,
-        run: turn(video, 'website'),
-      },
-      { label: 'Post in Share', confirm, run: () => share(video) },
-      { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
-      { label: 'Delete', confirm, danger: true, run: () => remove(video) },
-    ],
-    video.title,
-  );
-};
+const places = { published: 'W', website: 'WB' } as const;
 
-const row = (video: LibraryVideo) => {
-  const isHidden = isPublic() && !video.published;
-  return recordRow({
-    title: video.title,
-    note: isHidden ? 'Not published' : ageOf(video),
-    current: video.id === open.watched,
-    start: still(video.picture),
-    open: () => watch(video),
-    end: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
+function createCategory({ id: category, name, audience, video: last }: VideoCategory) {
+  const videos = createRecords<LibraryVideo>();
+  const state = store({ watched: last ?? '' });
+  /** Colleagues see theirs at once. */
+  const isPublic = !['E', 'X'].includes(audience);
+
+  const linking = createVideoForm({
+    async save({ video, title }, id, written) {
+      const saved = id
+        ? await ask(server.changeVideo({ video, title, id, ...written }), { done: texts.updated })
+        : await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
+      await videos.refresh();
+      const newer = !saved && videos.rows.find(one => one.id === id);
+      if (newer) linking.meet(newer);
+      return saved;
+    },
   });
-};
-const screen: Screen = {
-  title: () => open.category?.name ?? '',
-  look: 'videos',
-  actions: () => (rights.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
-  view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
-};
+
+  async function watch({ id, video, title }: LibraryVideo) {
+    // A colleague may have taken it away.
+    const reply = await ask(server.watch({ id }), { failed: videos.refresh });
+    if (!reply) return;
+    state.watched = id;
+    // What the site says nothing of may well play here.
+    if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
+    else play(video, title);
+  }
+
+  const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
+    const published = !video[field];
+    return videos.save(
+      video,
+      { [field]: published },
+      server.publishVideo({ published, place: places[field], id: video.id }),
+    );
+  };
+  async function remove(video: LibraryVideo) {
+    if (await ask(server.deleteVideo({ id: video.id }), { failed: videos.refresh })) videos.remove(video);
+  }
+  const showOptions = (video: LibraryVideo) => {
+    const confirm = 'Are you sure ?';
+    showMenu(
+      [
+        isPublic && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+        {
+          label: video.website ? 'Unpublish in Website' : 'Publish in Website',
+          confirm,
+          run: turn(video, 'website'),
+        },
+        { label: 'Post in Share', confirm, run: () => share(video) },
+        { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
+        { label: 'Delete', confirm, danger: true, run: () => remove(video) },
+      ],
+      video.title,
+    );
+  };
+
+  const row = (video: LibraryVideo) =>
+    recordRow({
+      title: video.title,
+      note: isPublic && !video.published ? 'Not published' : ageOf(video),
+      current: video.id === state.watched,
+      start: still(video.picture),
+      open: () => watch(video),
+      end: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
+    });
+  const screen: Screen = {
+    title: name,
+    look: 'videos',
+    actions: () => (rights.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
+    view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
+  };
+  return { videos, screen };
+}
 
 /** Answers whether it could be opened. */
 export async function openCategory(category: VideoCategory) {
-  Object.assign(open, { category, watched: category.video ?? '' });
+  const { videos, screen } = createCategory(category);
   const call = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
   if (!(await videos.load(async () => (await call())?.videos))) return false;
   go(screen);
   await drawn();
   // Third from the top: so it is seen what came before.
-  const at = videos.rows.findIndex(({ id }) => id === open.watched);
+  const at = videos.rows.findIndex(({ id }) => id === category.video);
   const rows = document.querySelectorAll('.videos:not(.covered) .record');
   rows[at - 2]?.scrollIntoView({ behavior: gliding() });
   return true;
