@@ -22,29 +22,30 @@ interface Part<Name extends string> {
   all(): readonly (Record<Name, string> & { id: string })[] | undefined;
   remove(part: { id: string }): Promise<unknown>;
 }
-/** One form adds and changes them; the buttons stand beside each. */
+/** The same form adds and changes them; the buttons stand beside each. */
 function createPart<Name extends string>({ title, fields, add, update, remove, all }: Part<Name>) {
   type Values = Record<Name, string>;
-  const form = createForm(fields);
-  let edited = '';
-  const screen = formScreen({
-    title,
-    form,
-    closes: () => !!edited,
-    async save(values: Values) {
-      if (!edited) return save(add({ ...values, promotion: openId() }, form), texts.added);
-      const call = update({ ...values, id: edited, changed: form.changed(), seen: form.seen() });
-      const saved = await save(call, texts.updated);
-      const newer = !saved && all()?.find(({ id }) => id === edited);
-      if (newer) form.meet(fieldsOf(newer));
-      return saved;
-    },
-  });
   const fieldsOf = (part: Values) => Object.fromEntries(fields.map(({ name }) => [name, part[name]])) as Values;
   function write(part?: Values & { id: string }) {
-    edited = part?.id ?? '';
-    form.begin(`${title} ${edited || `of ${openId()}`}`, part && fieldsOf(part));
-    go(screen);
+    const promotion = openId();
+    const form = createForm(fields);
+    form.begin(`${title} ${part?.id ?? `of ${promotion}`}`, part && fieldsOf(part));
+    go(
+      formScreen({
+        title,
+        form,
+        closes: !!part,
+        async save(values: Values) {
+          if (!part) return save(add({ ...values, promotion }, form), texts.added);
+          const { id } = part;
+          const call = update({ ...values, id, changed: form.changed(), seen: form.seen() });
+          const saved = await save(call, texts.updated);
+          const newer = !saved && all()?.find(one => one.id === id);
+          if (newer) form.meet(fieldsOf(newer));
+          return saved;
+        },
+      }),
+    );
   }
   return {
     write: () => write(),

@@ -14,66 +14,65 @@ import { banner, openPromotion } from './banners.ts';
 import { change, keep, save, server } from './records.ts';
 
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
-const form = createForm([
-  { name: 'heading', label: 'Heading', rule: text(1, 100) },
-  { name: 'subheading', label: 'Sub Heading', rule: text(0, 500) },
-  { name: 'summary', label: 'Summary Text', kind: 'area', rule: text(0, 1000) },
-  {
-    name: 'colour',
-    label: 'Colour',
-    kind: 'choice',
-    start: '1',
-    stays: true,
-    options: colours.map((label, at) => ({ value: String(at + 1), label })),
-  },
-  reachField(account.branch, account.organisation),
-]);
-type Entered = typeof form.values;
-let edited: PromotionRow | undefined;
-/** The one that was just made: the way leads on to its page. */
-let made = '';
-
-const fields = formScreen({
-  title: () => (edited ? 'Edit Promotion' : 'Add Promotion'),
-  look: 'promoting',
-  form,
-  closes: true,
-  save: entered => (edited ? update(edited, entered) : add(entered)),
-  left() {
-    if (made) void openPromotion({ id: made });
-    made = '';
-  },
-});
-async function update({ id }: PromotionRow, entered: Entered) {
-  const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
-  const saved = await save(call, texts.updated);
-  if (saved) change(id, entered);
-  const newer = !saved && state.promotions.find(one => one.id === id);
-  if (newer) form.meet(fieldsOf(newer));
-  return saved;
-}
-async function add(entered: Entered) {
-  const reply = await save(server.addPromotion(entered, form), texts.added);
-  if (!reply) return false;
-  made = String(reply.id);
-  keep({ ...entered, id: made, branch: account.branch, published: false });
-  return true;
-}
+const createPromotionForm = () =>
+  createForm([
+    { name: 'heading', label: 'Heading', rule: text(1, 100) },
+    { name: 'subheading', label: 'Sub Heading', rule: text(0, 500) },
+    { name: 'summary', label: 'Summary Text', kind: 'area', rule: text(0, 1000) },
+    {
+      name: 'colour',
+      label: 'Colour',
+      kind: 'choice',
+      start: '1',
+      stays: true,
+      options: colours.map((label, at) => ({ value: String(at + 1), label })),
+    },
+    reachField(account.branch, account.organisation),
+  ]);
+type Entered = ReturnType<typeof createPromotionForm>['values'];
 const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({
   ...{ heading, subheading, summary, colour, reach },
 });
-const screen = {
-  ...fields,
-  view() {
-    const { colour, heading, subheading } = form.values;
-    const shown = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
-    return html`${banner(shown)}${fields.view()}`;
-  },
-};
 
+/** Changes a promotion, or without one makes a new one. */
 export function writePromotion(promotion?: PromotionRow) {
-  edited = promotion;
+  const form = createPromotionForm();
   if (promotion) form.begin(`promotion ${promotion.id}`, fieldsOf(promotion));
   else form.begin('promotion');
-  go(screen);
+  /** The one that was just made: the way leads on to its page. */
+  let made = '';
+
+  async function update({ id }: PromotionRow, entered: Entered) {
+    const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
+    const saved = await save(call, texts.updated);
+    if (saved) change(id, entered);
+    const newer = !saved && state.promotions.find(one => one.id === id);
+    if (newer) form.meet(fieldsOf(newer));
+    return saved;
+  }
+  async function add(entered: Entered) {
+    const reply = await save(server.addPromotion(entered, form), texts.added);
+    if (!reply) return false;
+    made = String(reply.id);
+    keep({ ...entered, id: made, branch: account.branch, published: false });
+    return true;
+  }
+  const fields = formScreen({
+    title: promotion ? 'Edit Promotion' : 'Add Promotion',
+    look: 'promoting',
+    form,
+    closes: true,
+    save: entered => (promotion ? update(promotion, entered) : add(entered)),
+    left() {
+      if (made) void openPromotion({ id: made });
+    },
+  });
+  go({
+    ...fields,
+    view() {
+      const { colour, heading, subheading } = form.values;
+      const shown = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
+      return html`${banner(shown)}${fields.view()}`;
+    },
+  });
 }
