@@ -10,7 +10,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
-import { content, openId, save } from './open-promotion.ts';
+import type { Page } from './open-promotion.ts';
 import { server } from './records.ts';
 
 interface Part<Name extends string> {
@@ -19,28 +19,27 @@ interface Part<Name extends string> {
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
   update(values: Record<Name, string> & { id: string; changed: string; seen: string[] }): Promise<unknown>;
   /** Those on the page. */
-  all(): readonly (Record<Name, string> & { id: string })[] | undefined;
+  all(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
   remove(part: { id: string }): Promise<unknown>;
 }
 /** The same form adds and changes them; the buttons stand beside each. */
 function createPart<Name extends string>({ title, fields, add, update, remove, all }: Part<Name>) {
   type Values = Record<Name, string>;
   const fieldsOf = (part: Values) => Object.fromEntries(fields.map(({ name }) => [name, part[name]])) as Values;
-  function write(part?: Values & { id: string }) {
-    const promotion = openId();
+  function write(page: Page, part?: Values & { id: string }) {
     const form = createForm(fields);
-    form.begin(`${title} ${part?.id ?? `of ${promotion}`}`, part && fieldsOf(part));
+    form.begin(`${title} ${part?.id ?? `of ${page.id}`}`, part && fieldsOf(part));
     go(
       formScreen({
         title,
         form,
         closes: !!part,
         async save(values: Values) {
-          if (!part) return save(add({ ...values, promotion }, form), texts.added);
+          if (!part) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
           const { id } = part;
           const call = update({ ...values, id, changed: form.changed(), seen: form.seen() });
-          const saved = await save(call, texts.updated);
-          const newer = !saved && all()?.find(one => one.id === id);
+          const saved = await page.save(call, texts.updated);
+          const newer = !saved && all(page)?.find(one => one.id === id);
           if (newer) form.meet(fieldsOf(newer));
           return saved;
         },
@@ -48,11 +47,11 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
     );
   }
   return {
-    write: () => write(),
-    tools: (name: string, part: Values & { id: string }) => html`
-      <button class="tool" aria-label="Edit ${name}" @click=${() => write(part)}>${icon('edit')}</button>
+    write: (page: Page) => write(page),
+    tools: (page: Page, name: string, part: Values & { id: string }) => html`
+      <button class="tool" aria-label="Edit ${name}" @click=${() => write(page, part)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await askSure(`Delete: ${name}`, true)) await save(remove({ id: part.id }));
+        if (await askSure(`Delete: ${name}`, true)) await page.save(remove({ id: part.id }));
       }}>${icon('bin')}</button>`,
   };
 }
@@ -66,7 +65,7 @@ const detail = createPart({
   add: server.addDetail,
   update: values => server.changeDetail(values),
   remove: part => server.deleteDetail(part),
-  all: () => content.value?.details,
+  all: ({ content }) => content.value?.details,
 });
 const contact = createPart({
   title: 'Contact',
@@ -85,26 +84,26 @@ const contact = createPart({
   add: server.addContact,
   update: values => server.changeContact(values),
   remove: part => server.deleteContact(part),
-  all: () => content.value?.contacts,
+  all: ({ content }) => content.value?.contacts,
 });
 export const [addDetail, addContact] = [detail.write, contact.write];
 
-export const detailsView = (isOwn: boolean) =>
-  content.view(({ details }) =>
+export const detailsView = (page: Page, isOwn: boolean) =>
+  page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(one.heading, one) : ''}</div>
+            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(page, one.heading, one) : ''}</div>
             ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', true, { text: 'No details yet' }),
   );
-export const contactsView = (isOwn: boolean) =>
-  content.view(({ contacts }) =>
+export const contactsView = (page: Page, isOwn: boolean) =>
+  page.content.view(({ contacts }) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.tools(one.remark, one) : ''}</div>
+            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.tools(page, one.remark, one) : ''}</div>
             <p>${icon('people')}${one.name}</p>
             ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
             ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,

@@ -7,36 +7,39 @@ import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { age } from '../words.ts';
-import { content, openId } from './open-promotion.ts';
+import type { Page } from './open-promotion.ts';
 import { server } from './records.ts';
 
-const form = createForm([
-  { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: text(1, 500) },
-]);
-export const beginMessage = () => form.begin(`promotion message ${openId()}`);
-
-export async function sendMessage() {
-  if (!form.isValid()) return;
-  const sent = { ...form.values };
-  const { text } = form.read();
-  const before = content.value?.notes.length ?? 0;
-  /** When only the reply was lost, it was sent: nobody should be told twice, or asked to try again. */
-  const orSent = async (error: unknown) => {
-    await content.refresh();
-    if (content.value?.notes.slice(before).some(one => one.text === text)) return {};
-    throw error;
+export function createMessage({ id: promotion, content }: Page) {
+  const form = createForm([
+    { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: text(1, 500) },
+  ]);
+  form.begin(`promotion message ${promotion}`);
+  return {
+    async send() {
+      if (!form.isValid()) return;
+      const sent = { ...form.values };
+      const { text } = form.read();
+      const before = content.value?.notes.length ?? 0;
+      /** When only the reply was lost, it was sent: nobody should be told twice, or asked to try again. */
+      const orSent = async (error: unknown) => {
+        await content.refresh();
+        if (content.value?.notes.slice(before).some(one => one.text === text)) return {};
+        throw error;
+      };
+      const call = server.announce({ promotion, text }, form);
+      if (!(await ask(call.catch(orSent), { done: texts.added, cover: true }))) return;
+      form.reset(sent);
+      await content.refresh();
+    },
+    view: () => html`
+      <div class="form">${form.fields()}</div>
+      ${content.view(
+        ({ notes }) =>
+          html`<ul class="cards">${notes.map(
+            ({ text, time }) =>
+              html`<li class="card">${richText(text, { markup: true })}<small>${age(serverTime(time))} ago</small></li>`,
+          )}</ul>`,
+      )}`,
   };
-  const call = server.announce({ promotion: openId(), text }, form);
-  if (!(await ask(call.catch(orSent), { done: texts.added, cover: true }))) return;
-  form.reset(sent);
-  await content.refresh();
 }
-export const notifyView = () => html`
-  <div class="form">${form.fields()}</div>
-  ${content.view(
-    ({ notes }) =>
-      html`<ul class="cards">${notes.map(
-        ({ text, time }) =>
-          html`<li class="card">${richText(text, { markup: true })}<small>${age(serverTime(time))} ago</small></li>`,
-      )}</ul>`,
-  )}`;

@@ -10,40 +10,54 @@ import { banner } from './banners.ts';
 import { addContact, addDetail, contactsView, detailsView } from './details.ts';
 import { addImages, galleryView } from './gallery.ts';
 import { askToPublish, showOptions } from './list.ts';
-import { beginMessage, notifyView, sendMessage } from './notify.ts';
-import { current, read } from './open-promotion.ts';
+import { createMessage } from './notify.ts';
+import { createPage, type Page } from './open-promotion.ts';
 import { isOwn } from './records.ts';
 
-const tabs = {
-  Details: { view: detailsView, action: { label: 'Add Detail', run: addDetail } },
-  Gallery: { view: galleryView, action: { label: 'Add Images', run: addImages } },
-  Contact: { view: contactsView, action: { label: 'Add Contact', run: addContact } },
-  Notify: { view: notifyView, action: { label: 'Send', run: sendMessage } },
+const tabsOf = (page: Page) => {
+  const message = createMessage(page);
+  return {
+    Details: {
+      view: (runs: boolean) => detailsView(page, runs),
+      action: { label: 'Add Detail', run: () => addDetail(page) },
+    },
+    Gallery: {
+      view: (runs: boolean) => galleryView(page, runs),
+      action: { label: 'Add Images', run: () => addImages(page) },
+    },
+    Contact: {
+      view: (runs: boolean) => contactsView(page, runs),
+      action: { label: 'Add Contact', run: () => addContact(page) },
+    },
+    Notify: { view: message.view, action: { label: 'Send', run: message.send } },
+  };
 };
-type Tab = keyof typeof tabs;
+type Tab = keyof ReturnType<typeof tabsOf>;
 /** The next promotion opens with the same tab. */
 const state = store({ tab: 'Details' as Tab });
 
-function shown() {
-  const promotion = current();
-  const runs = !!promotion && isOwn(promotion);
-  const names = (Object.keys(tabs) as Tab[]).filter(name => runs || name !== 'Notify');
-  return { promotion, runs, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
-}
-const screen: Screen = {
-  title: 'Promotion',
-  look: 'promotion',
-  full: true,
-  actions() {
-    const { promotion, runs, tab } = shown();
-    if (!promotion || !runs) return [];
-    const options = () => showOptions(promotion, () => closeScreen(screen));
-    return [tabs[tab].action, { label: 'Options', icon: 'more', run: options }];
-  },
-  view() {
-    const { promotion, runs, names, tab } = shown();
-    if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
-    return html`${banner(promotion)}
+function screenOf(page: Page): Screen {
+  const tabs = tabsOf(page);
+  function shown() {
+    const promotion = page.current();
+    const runs = !!promotion && isOwn(promotion);
+    const names = (Object.keys(tabs) as Tab[]).filter(name => runs || name !== 'Notify');
+    return { promotion, runs, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
+  }
+  const screen: Screen = {
+    title: 'Promotion',
+    look: 'promotion',
+    full: true,
+    actions() {
+      const { promotion, runs, tab } = shown();
+      if (!promotion || !runs) return [];
+      const options = () => showOptions(promotion, () => closeScreen(screen));
+      return [tabs[tab].action, { label: 'Options', icon: 'more', run: options }];
+    },
+    view() {
+      const { promotion, runs, names, tab } = shown();
+      if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
+      return html`${banner(promotion)}
       ${
         promotion.published
           ? ''
@@ -55,11 +69,12 @@ const screen: Screen = {
         state.tab = name;
       })}
       <div class="tab" role="tabpanel" aria-label=${tab}>${tabs[tab].view(runs)}</div>`;
-  },
-};
+    },
+  };
+  return screen;
+}
 
 export async function showPromotion(id: string) {
-  if (!(await read(id))) return;
-  beginMessage();
-  go(screen);
+  const page = createPage(id);
+  if (await page.read()) go(screenOf(page));
 }
