@@ -113,10 +113,10 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const exam = nina.module('Learn');
   const begin = async () => {
-    await openExams(nina);
     await exam.getByRole('button', { name: start }).click();
     await exam.getByRole('button', { name: 'Continue' }).click();
   };
+  await openExams(nina);
   await begin();
   await page.route('**/AppUpload', route => route.abort());
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
@@ -128,6 +128,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await page.reload();
   await expect.poll(() => photosOfThird(nina)).toHaveLength(1);
 
+  // A reload leads back to the list.
   await begin();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   await exam.getByRole('radio', { name: 'The green parts' }).click();
@@ -137,13 +138,12 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = (await phone('9000000002', /Greenfield/)).service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, flag: 'P' });
+  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   await answersOf(nina, 'another');
   await page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   await exam.getByRole('dialog', { name: /another device/ }).waitFor();
   await page.reload();
-  await openExams(nina);
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
 });
@@ -167,7 +167,7 @@ test('a photo that an old phone was still sending counts on the new one, and is 
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = ravi.service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, flag: 'P' });
+  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   const third = async () => (await answersOf(nina, 'another'))[2]!;
   expect((await third()).answerFiles).toBe('');
   // The phones' clocks know whole seconds.
@@ -262,7 +262,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 
   const checking = ravi.service(sittingService);
   const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, flag: 'P' });
+  await checking.freeDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
   // What was chosen before the other device came would count; the phones' clocks know whole seconds.
   await meera.page.waitForTimeout(3000);

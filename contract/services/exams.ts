@@ -35,14 +35,14 @@ const questions = 'id section parent marks type text correct options files key=x
 const satQuestions =
   'row id answer answerFiles review section parent marks type text options files _ score marking recheck remark correct key=xd';
 /**
- * `device` is above 0 while the student holds the exam on one; `score` is "scored/total". `late`: how many answers came
- * only after the end.
+ * `holds`: the student has the exam on a device; `score` is "scored/total". `late`: how many answers came only after the
+ * end.
  */
 const checkingRows =
-  'student admission name _ checked score appeared answered device attempted place _ _ started? ended? late? key=xd studentKey=xd4';
+  'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
 /** `late`: when the answer came, if that was after the end, or after another device had taken over. */
 const checkedAnswers =
-  '_ id answer answerFiles type correct score? marks checked section text files _ parent options recheck remark answered? late? key=xd';
+  '_ id answer answerFiles type correct score#? marks checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
 const choice = 'id name key=xd';
 
 export type ExamRow = Row<typeof exams>;
@@ -201,15 +201,14 @@ export const sittingService = service('dwrElearningService', {
   sheet: reads('getStuExamAns', 'staff', 'exam:exam student:student $otype first? second? $eovid $bid', {
     sections: 'schRes: id name remark',
     answers: `subLst: ${checkedAnswers}`,
-    /** "0": the caller may not save marks. */
-    mayMark: as<string>('xl'),
+    mayMark: valued('1/0', 'xl'),
   }),
   saveMarks: sets('updQuesMrks', 'staff', 'sheet:examSheet question marks remark:text500 $eovid $otype'),
   /** Every version of an answer, the first one first. */
   versions: reads('getAnsRev', 'staff', 'sheet:examSheet question $otype', { versions: 'schRes: _ answer files time' }),
   device: reads('getExamDevice', 'staff', 'sheet:examSheet $otype', { devices: 'schRes: _ device login name' }),
-  /** `flag`: "P" frees the device and keeps the answers, "D" lets the student start anew. */
-  freeDevice: takesBack('delAsstDevice', 'staff', 'sheet:examSheet flag $otype seen?'),
+  /** The answers stay, for another device, or the student starts anew. */
+  freeDevice: takesBack('delAsstDevice', 'staff', 'sheet:examSheet answers:keep-P|reset-D $otype seen?'),
   /** Puts the photo back that the student sent; `file` is its file id. */
   restorePhoto: does('resetAnsAttch', 'staff', 'file sheet:examSheet question', { file: as<string>('xl') }),
 });

@@ -166,14 +166,14 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   const sheet = (await row(key)).key;
   const [device] = (await ravi().device({ sheet })).devices;
   assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
-  await ravi().freeDevice({ sheet, flag: 'P' });
+  await ravi().freeDevice({ sheet, answers: 'keep' });
   await save(question!.key);
   const [there] = (await paper(key, 'tablet')).questions;
   assert.equal(there?.answer, '1');
   await assert.rejects(save(question!.key), refused(examCodes.otherDevice));
   await save(there!.key);
 
-  await ravi().freeDevice({ sheet, flag: 'D' });
+  await ravi().freeDevice({ sheet, answers: 'reset' });
   await assert.rejects(save(there!.key), refused(examCodes.otherDevice));
   assert.equal((await paper(key, 'phone')).questions[0]?.answer, '');
 });
@@ -194,13 +194,13 @@ test('answers are checked after the end; a student sees the result and asks for 
   setClock(ends);
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
   const [, objective, last] = await sheet();
-  assert.deepEqual([objective?.checked, objective?.score, last?.score], ['Y', '0', '1.5']);
+  assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
   const mark = (marks: string) => ravi().saveMarks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(1002));
 
   const result = async () => (await paper(key, '', nina(), 'V')).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
-  assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], ['Y', 'N']);
+  assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], [true, false]);
   await mark('2.5');
   const { score, remark, recheck } = await result();
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', 'N']);
@@ -214,7 +214,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const { key, starts, ends } = begin('Plants, practice');
   const at = (minutes: number) => starts + minutes * 60_000;
   const [old, next] = [nina(), nina()];
-  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, flag: 'P' });
+  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
   await free();
   const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks !== '0');
   const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
@@ -242,15 +242,15 @@ test('what the phone before had not sent counts, where the next one has nothing 
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, 'Y');
 
   const list = await row(key);
-  const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, flag: 'D', seen: seenOf(seen) });
+  const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, answers: 'reset', seen: seenOf(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(2000), 'the exam is over');
-  assert.equal((await row(key)).appeared, '1');
+  assert.equal((await row(key)).appeared, true);
   setClock(starts + 60_000);
   await save(next, after, 2, 'One more', starts + 60_000);
   await assert.rejects(reset(), refused(1005), 'more would be lost than was seen');
   await reset(await row(key));
-  assert.equal((await row(key)).appeared, '0');
+  assert.equal((await row(key)).appeared, false);
 });
 
 test('options keep their places once somebody sits the exam', async () => {

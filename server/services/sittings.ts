@@ -133,13 +133,13 @@ serve(sittingService, {
             name,
             checked: `${sheet ? result.checked : 0}/${result.questions}`,
             score: `${result.score}/${result.total}`,
-            appeared: String(Number(!!sheet)),
-            answered: text(result.answered),
-            device: String(sheet?.held ?? 0),
+            appeared: !!sheet,
+            answered: result.answered,
+            holds: !!sheet?.held,
             ...attemptOf(sheet, result),
             place,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
-            late: result.late ? String(result.late) : null,
+            late: result.late || null,
             key,
             studentKey: key,
           };
@@ -153,15 +153,15 @@ serve(sittingService, {
     return {
       sections: sectionsOf(exam),
       // There is nothing to mark of those who did not appear.
-      mayMark: String(Number(!!sheet)),
+      mayMark: !!sheet,
       answers: answersOf(exam, sheet).map(row => ({
         ...paperFields(row),
         answer: text(row.answer),
         answerFiles: text(row.answer_files),
         correct: String(row.correct),
-        score: sheet && row.score != null ? String(row.score) : null,
-        checked: flag(sheet && row.checked),
-        recheck: flag(row.recheck),
+        score: (sheet && row.score) ?? null,
+        checked: !!(sheet && row.checked),
+        recheck: !!row.recheck,
         remark: text(row.remark),
         answered: row.time ? wireTime(row.time) : null,
         late: row.arrived ? wireTime(row.arrived) : null,
@@ -183,11 +183,10 @@ serve(sittingService, {
   device: (_, { sheet: { student, sheet } }) => ({
     devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
-  freeDevice(_, { sheet: { exam, sheet }, flag: how, seen }) {
-    if (!/^[PD]$/.test(how)) return invalid;
-    if (how === 'D' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
-    if (how === 'D' && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
-    if (sheet) freeDevice(sheet, how === 'P');
+  freeDevice(_, { sheet: { exam, sheet }, answers, seen }) {
+    if (answers === 'reset' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
+    if (answers === 'reset' && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
+    if (sheet) freeDevice(sheet, answers === 'keep');
     return {};
   },
   restorePhoto(_, { file, sheet: { sheet }, question }) {

@@ -49,22 +49,22 @@ async function free(open: Open, { key, name }: CheckingRow) {
     `Login Time - ${hourText(held.login)}`,
   ];
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await clear(open, key, 'P');
+  if (await showConfirm(question)) await clear(open, key, 'keep');
 }
 async function startAnew(open: Open, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
-  if (!(await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true))) return;
+  if (!(await askSure(appeared ? lost : `Start anew: ${name}`, true))) return;
   let isOutdated = false;
-  await clear(open, key, 'D', seenOf(row), () => {
+  await clear(open, key, 'reset', seenOf(row), () => {
     isOutdated = true;
   });
   // The student has answered since the list came: the question is what is lost now.
   const newer = isOutdated && (await open.answers.refresh()) && open.answers.value?.find(one => one.key === key);
   if (newer) await startAnew(open, newer);
 }
-async function clear({ state }: Open, key: string, flag: 'P' | 'D', seen = '', outdated = () => {}) {
-  const call = sittings.freeDevice({ sheet: key, flag, seen });
+async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', seen = '', outdated = () => {}) {
+  const call = sittings.freeDevice({ sheet: key, answers, seen });
   if (await ask(call, { codes: { [changedMeanwhile]: outdated } })) state.freed = new Set([...state.freed, key]);
 }
 
@@ -78,10 +78,10 @@ function table(open: Open, rows: readonly CheckingRow[]) {
   const { exam, state } = open;
   const { appeared, average, most, least, first, last } = statistics(rows);
   const look = (row: CheckingRow) =>
-    row === first ? 'is-good' : row === last ? 'is-bad' : Number(row.answered) > 0 ? 'has-answered' : 'is-away';
+    row === first ? 'is-good' : row === last ? 'is-bad' : row.answered ? 'has-answered' : 'is-away';
   const isOver = clock.now() >= endOf(exam);
   const tools = (row: CheckingRow) => {
-    const holds = Number(row.device) > 0;
+    const { holds } = row;
     return html`<button class="chip" aria-pressed=${holds} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
       ${

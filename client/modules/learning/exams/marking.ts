@@ -41,14 +41,13 @@ export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const call = sittings.sheet({ exam: exam.key, student: row.student });
   const reply = await ask(call, { cover: true, codes: { [examCodes.notOver]: later } });
   if (!reply) return;
-  const { answers, sections } = reply;
-  const mayMark = reply.mayMark !== '0';
+  const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });
   choose(sheet, 'Unchecked');
   go({ title: titleOf(exam), look: 'answers-given', full: true, view: () => view(sheet, row, sections) });
 }
 function choose(sheet: Sheet, tab: Tab) {
-  const isShown = ({ checked }: Answer) => tab === 'All' || (checked === 'Y') === (tab === 'Checked');
+  const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');
   const found = sheet.answers.filter(one => !isStem(one) && isShown(one));
   Object.assign(sheet, { tab, shown: new Set(found.map(({ id }) => id)) });
 }
@@ -64,7 +63,7 @@ interface Entry {
 const draftOf = ({ id, key }: Answer) => `marks ${key} ${id}`;
 const entryOf = (answer: Answer): Entry => {
   const left = readDraft(draftOf(answer));
-  return left ? JSON.parse(left) : { marks: answer.score ?? '', remark: answer.remark };
+  return left ? JSON.parse(left) : { marks: String(answer.score ?? ''), remark: answer.remark };
 };
 function write(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
@@ -83,7 +82,7 @@ async function save(sheet: Sheet, answer: Answer) {
   const call = sittings.saveMarks({ sheet: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
-  change(sheet, answer.id, { score: marks, remark, checked: 'Y', recheck: 'N' });
+  change(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }
 
 /** Up to what the question is worth. */
@@ -94,7 +93,7 @@ function marking(sheet: Sheet, answer: Answer, label: string) {
   const isUnsaved = !!readDraft(draftOf(answer));
   const isOpen = !!remark || isUnsaved;
   return html`${
-    answer.checked !== 'Y' && answer.recheck === 'Y'
+    !answer.checked && answer.recheck
       ? html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`
       : ''
   }
@@ -146,7 +145,7 @@ const options = ({ options, correct, answer }: Answer) =>
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
   const { answers, tab, shown } = sheet;
-  const sum = answers.reduce((all, one) => all + Number(one.score ?? 0), 0);
+  const sum = answers.reduce((all, one) => all + (one.score ?? 0), 0);
   return html`
     <p class="exam-facts"><b>${name} (${place})</b><span>Attempted ${attempted}</span>
       <span role="status">Scored ${sum}/${score.split('/')[1] ?? 0}</span></p>

@@ -21,7 +21,7 @@ test('each student belongs to one set of each size', () => {
 });
 
 test('a class has an average, a best and a lowest score', () => {
-  const rows = (...scores: string[]) => scores.map(score => ({ score, appeared: '1' }) as CheckingRow);
+  const rows = (...scores: string[]) => scores.map(score => ({ score, appeared: true }) as CheckingRow);
   const figures = (...scores: string[]) => {
     const { appeared, average, most, least } = statistics(rows(...scores));
     return [appeared, average, most, least];

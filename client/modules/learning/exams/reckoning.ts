@@ -33,7 +33,7 @@ export function statistics(rows: readonly CheckingRow[]) {
   const least = rows.length ? Math.min(...scores) : 0;
   const of = (score: number) => (rows.length && total ? `${score}/${total}` : String(score));
   return {
-    appeared: `${rows.reduce((all, { appeared }) => all + Number(appeared), 0)}/${rows.length}`,
+    appeared: `${rows.filter(({ appeared }) => appeared).length}/${rows.length}`,
     average: sum ? (sum / rows.length).toFixed(2) : '0',
     most: of(best),
     least: of(least),
