@@ -8,7 +8,7 @@ import { text } from '../../../../contract/rules.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
-import { drawn, store } from '../../../kit/draw.ts';
+import { drawn } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -19,98 +19,93 @@ import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
 
-type Mode = 'question' | 'part' | 'edit';
-const state = store({
-  paper: { sections: [], questions: [] } as unknown as Paper,
-  mode: 'question' as Mode,
-  /** Whether it can be a stem: what stands below one is none, and one with questions below it stays one. */
-  stem: 'may' as 'may' | 'must' | 'never',
-});
-
-const stems = (): Option[] =>
-  numbered(state.paper.questions)
-    .filter(({ question }) => isStem(question) && question.section === form.values.section)
-    .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
-const marks = (): Option[] =>
-  marksScale
-    .filter(one => state.stem === 'may' || isStem({ marks: one }) === (state.stem === 'must'))
-    .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
-
 const wanted = (text: string) => (value: string) => (value ? undefined : text);
 const blank = JSON.stringify(['', '', '', '']);
-const form = createForm([
-  {
-    name: 'section',
-    label: 'Section',
-    kind: 'select',
-    stays: true,
-    options: () => optionsOf(state.paper.sections),
-    changed: () => form.fill({ parent: '' }),
-    check: wanted('Please Select Section'),
-  },
-  { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: wanted('Please Select Marks') },
-  {
-    name: 'parent',
-    label: 'Part of',
-    kind: 'select',
-    stays: true,
-    options: stems,
-    when: () => state.mode === 'part',
-    check: wanted('Please Select Part Of'),
-  },
-  {
-    name: 'type',
-    label: 'Define question',
-    kind: 'choice',
-    start: 'S',
-    options: [
-      { value: 'O', label: 'Objective' },
-      { value: 'S', label: 'Subjective' },
-    ],
-  },
-  { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
-  // Drawn below: the texts of the options as a list, and the place of the right one.
-  {
-    name: 'options',
-    label: 'Options',
-    start: blank,
-    when: isObjective,
-    check: () => wrongOption(options(), limits.option).problem,
-    focus: () => optionBoxes()[wrongOption(options(), limits.option).at]?.focus(),
-  },
-  {
-    name: 'correct',
-    label: 'Correct',
-    start: '-1',
-    when: isObjective,
-    check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
-  },
-  {
-    name: 'more',
-    label: 'Add option',
-    rule: text(0, limits.option),
-    when: isObjective,
-    focus: () => optionBoxes().at(-1)?.focus(),
-  },
-]);
-function isObjective(): boolean {
-  return form.values.type === 'O' && form.values.marks !== '0';
-}
-const options = (): string[] => JSON.parse(form.values.options || blank);
-const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
+type Mode = 'question' | 'part' | 'edit';
+/** `stem`: whether it can be one: what stands below one is none, and one with questions below it stays one. */
+function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'never') {
+  const stems = (): Option[] =>
+    numbered(paper.questions)
+      .filter(({ question }) => isStem(question) && question.section === form.values.section)
+      .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
+  const marks = (): Option[] =>
+    marksScale
+      .filter(one => stem === 'may' || isStem({ marks: one }) === (stem === 'must'))
+      .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
 
-function addOption() {
-  const text = form.values.more.trim();
-  if (!text) return form.tell('more', 'Cannot Be Empty');
-  write([...options(), text]);
-  form.write('more', '');
-}
-function removeOption(at: number) {
-  const correct = Number(form.values.correct);
-  write(options().filter((_, index) => index !== at));
-  if (correct >= at) form.write('correct', String(correct === at ? -1 : correct - 1));
-}
-const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
+  const form = createForm([
+    {
+      name: 'section',
+      label: 'Section',
+      kind: 'select',
+      stays: true,
+      options: () => optionsOf(paper.sections),
+      changed: () => form.fill({ parent: '' }),
+      check: wanted('Please Select Section'),
+    },
+    { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: wanted('Please Select Marks') },
+    {
+      name: 'parent',
+      label: 'Part of',
+      kind: 'select',
+      stays: true,
+      options: stems,
+      when: () => mode === 'part',
+      check: wanted('Please Select Part Of'),
+    },
+    {
+      name: 'type',
+      label: 'Define question',
+      kind: 'choice',
+      start: 'S',
+      options: [
+        { value: 'O', label: 'Objective' },
+        { value: 'S', label: 'Subjective' },
+      ],
+    },
+    { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
+    // Drawn below: the texts of the options as a list, and the place of the right one.
+    {
+      name: 'options',
+      label: 'Options',
+      start: blank,
+      when: isObjective,
+      check: () => wrongOption(options(), limits.option).problem,
+      focus: () => optionBoxes()[wrongOption(options(), limits.option).at]?.focus(),
+    },
+    {
+      name: 'correct',
+      label: 'Correct',
+      start: '-1',
+      when: isObjective,
+      check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
+    },
+    {
+      name: 'more',
+      label: 'Add option',
+      rule: text(0, limits.option),
+      when: isObjective,
+      focus: () => optionBoxes().at(-1)?.focus(),
+    },
+  ]);
+  function isObjective(): boolean {
+    return form.values.type === 'O' && form.values.marks !== '0';
+  }
+  const options = (): string[] => JSON.parse(form.values.options || blank);
+  const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
+
+  function addOption() {
+    const text = form.values.more.trim();
+    if (!text) return form.tell('more', 'Cannot Be Empty');
+    write([...options(), text]);
+    form.write('more', '');
+  }
+  function removeOption(at: number) {
+    const correct = Number(form.values.correct);
+    write(options().filter((_, index) => index !== at));
+    if (correct >= at) form.write('correct', String(correct === at ? -1 : correct - 1));
+  }
+  const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
     texts: options(),
     mark: letter,
@@ -121,26 +116,28 @@ const optionRows = () => html`<div class="field"><span class="label">Options: ta
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
   })}${form.notes(['options', 'correct', 'more'])}</div>`;
 
-/** As the server takes it. */
-function entry() {
-  // What was typed for another option is one, even if "Add" was not tapped.
-  if (isObjective() && form.values.more.trim()) addOption();
-  const { section: id, marks, text } = form.read();
-  const section = state.paper.sections.find(one => one.id === id)!.key;
-  const type = isObjective() ? 'O' : 'S';
-  const list = type === 'O' ? options().map(one => one.trim()) : [];
-  return { section, marks, text, type, correct: type === 'O' ? form.values.correct : '-1', options: toOptions(list) };
-}
+  /** As the server takes it. */
+  function entry() {
+    // What was typed for another option is one, even if "Add" was not tapped.
+    if (isObjective() && form.values.more.trim()) addOption();
+    const { section: id, marks, text } = form.read();
+    const section = paper.sections.find(one => one.id === id)!.key;
+    const type = isObjective() ? 'O' : 'S';
+    const list = type === 'O' ? options().map(one => one.trim()) : [];
+    return { section, marks, text, type, correct: type === 'O' ? form.values.correct : '-1', options: toOptions(list) };
+  }
 
-const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
-const looks = { look: 'question-form', form } as const;
+  const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
+  return { form, entry, row, isObjective, optionRows };
+}
 
 const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
 
 /** Below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
-  Object.assign(state, { paper, mode: stem ? 'part' : 'question', stem: stem ? 'never' : 'may' });
-  const draft = `exam ${paper.exam.id} ${state.mode}`;
+  const mode = stem ? 'part' : 'question';
+  const { form, entry, row, isObjective, optionRows } = createQuestionForm(paper, mode, stem ? 'never' : 'may');
+  const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
     sources: ['camera', 'gallery', 'document'],
@@ -153,7 +150,8 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
-      ...looks,
+      look: 'question-form',
+      form,
       keeps: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
@@ -163,7 +161,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           {
             ...question,
             exam: paper.exam.key,
-            parent: state.mode === 'part' ? form.values.parent : '-1',
+            parent: stem ? form.values.parent : '-1',
             files: composer.list(),
           },
           form,
@@ -186,12 +184,17 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
   const { id, key, section, marks, type, text, correct, files } = question;
   const isPart = question.parent !== '-1';
   const hasParts = paper.questions.some(({ parent }) => parent === id);
-  Object.assign(state, { paper, mode: 'edit', stem: isPart ? 'never' : hasParts ? 'must' : 'may' });
+  const { form, entry, row, isObjective, optionRows } = createQuestionForm(
+    paper,
+    'edit',
+    isPart ? 'never' : hasParts ? 'must' : 'may',
+  );
   const texts_ = JSON.stringify(readOptions(question.options));
   form.begin(`exam question ${id}`, { section, marks, type, text, correct, options: texts_ });
   go(
     formScreen({
-      ...looks,
+      look: 'question-form',
+      form,
       title: 'Edit Question',
       edits: true,
       async save() {
