@@ -181,6 +181,19 @@ test('a photo that an old phone was still sending counts on the new one, and is 
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });
 
+test('who waits for an exam with the list open is led to it once it begins', async ({ person }) => {
+  const nina = await person();
+  await nina.page.clock.install({ time: Date.now() });
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const exam = await openExams(nina);
+  const unitTest = exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
+  await expect(unitTest).toHaveClass(/soft/);
+  await nina.page.clock.fastForward('17:00');
+  await expect(unitTest).not.toHaveClass(/soft/);
+  await expect(exam.getByRole('button', { name: start })).toHaveClass(/soft/);
+});
+
 test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {
   const ravi = await phone('9000000002', /Greenfield/);
   const meera = await phone('9000000003', 'Meera Das');

@@ -5,7 +5,7 @@ import { replyFromBefore } from '../../../../contract/service.ts';
 import { type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
-import { store } from '../../../kit/draw.ts';
+import { redraw, store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { say } from '../../../kit/messages.ts';
 import { monthOf, periodText } from '../../../kit/period.ts';
@@ -40,8 +40,11 @@ const view = (exam: GivenExam) => (exam.results ? start(exam, 'V') : say('Result
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
-/** The one thing to do here: of the exams that can be written now the first, which ends soonest. */
-const isNext = (exam: GivenExam) => exam === records.rows.find(one => isShown(one) && isOpen(one));
+/** The one thing to do here: of the exams that can be written now the one that ends soonest. */
+const next = () =>
+  records.rows.filter(one => isShown(one) && isOpen(one)).sort((one, other) => endOf(one) - endOf(other))[0];
+// Who waits here for an exam sees that it has begun.
+setInterval(redraw, 10_000);
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
 const practice = ({ kind }: GivenExam) => (kind === 'P' ? html`<small class="tag">Practice</small>` : '');
@@ -49,7 +52,7 @@ const isMarked = ({ results, marksHidden }: GivenExam) => results && !marksHidde
 const ways = (exam: GivenExam) => {
   const name = nameOf(exam);
   return html`<p class="ways">
-    ${state.tab === 'Active' ? html`<button class="main ${isNext(exam) ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
+    ${state.tab === 'Active' ? html`<button class="main ${exam === next() ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
     <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p>`;
 };
 const row = (exam: GivenExam) => {
