@@ -314,8 +314,10 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   await (await fetched).finished();
   await server.stop();
   await sheet.getByRole('button', { name: 'Continue' }).click();
-  const picture = sheet.getByRole('article', { name: 'Q2' }).locator('img');
-  await picture.scrollIntoViewIfNeeded();
+  const second = sheet.getByRole('article', { name: 'Q2' });
+  // What is drawn in the picture's place changes once it is there.
+  await second.scrollIntoViewIfNeeded();
+  const picture = second.locator('img');
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
