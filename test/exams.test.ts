@@ -344,10 +344,15 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const ravi = await phone('9000000002', /Greenfield/);
   const office = await ravi.go('Learn');
   const click = (name: string | RegExp) => office.getByRole('button', { name }).last().click();
+  const openAnswers = async () => {
+    await click(/Plants, practice - Science/);
+    // The list of exams has such a field too.
+    await office.getByText('Choose a class, or all').waitFor();
+    await office.getByRole('combobox', { name: 'Class', exact: true }).selectOption('All');
+  };
   await click(/^Assessment/);
   await office.getByRole('tab', { name: 'Published' }).click();
-  await click(/Plants, practice - Science/);
-  await office.getByLabel('Class', { exact: true }).last().selectOption('All');
+  await openAnswers();
   await click('Clear Device of Nina Paul');
   await click('Yes');
   await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
@@ -380,8 +385,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();
   await click('Back');
-  await click(/Plants, practice - Science/);
-  await office.getByLabel('Class', { exact: true }).last().selectOption('All');
+  await openAnswers();
   await office.getByRole('button', { name: 'Check Nina Paul' }).waitFor();
   await expect(office.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
 });

@@ -81,6 +81,8 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await expect(home.getByLabel('Message')).toHaveValue('');
   await back.click();
   await rita.getByRole('button').click();
+  // The list has such a button too.
+  await home.getByLabel('Add Remark').waitFor();
   await sms.click();
   await expect(home.getByText('To Rita Bose', { exact: true })).toBeVisible();
   await expect(home.getByLabel('Message')).toHaveValue('Dear Rita,');
