@@ -21,7 +21,7 @@ const types = {
     vnd.adobe.xfdf xfdf; vnd.airzip.filesecure.azf azf; vnd.airzip.filesecure.azs azs; vnd.amazon.ebook azw;
     vnd.americandynamics.acc acc; vnd.amiga.ami ami; vnd.android.package-archive apk;
     vnd.anser-web-certificate-issue-initiation cii; vnd.anser-web-funds-transfer-initiation fti;
-    vnd.antix.game-component atx; vnd.apple.installer+xml mpkg; vnd.aristanetworks.swi swi; vnd.audiograph aep;
+    vnd.antix.game-component atx; vnd.apple.installer+xml mpkg; vnd.arastra.swi swi; vnd.audiograph aep;
     vnd.blueice.multipass mpm; vnd.bmi bmi; vnd.businessobjects rep; vnd.chemdraw+xml cdxml;
     vnd.chipnuts.karaoke-mmd mmd; vnd.cinderella cdy; vnd.claymore cla; vnd.commonspace csp;
     vnd.contact.cmsg cdbcmsg; vnd.cosmocaller cmc; vnd.crick.clicker clkx; vnd.crick.clicker.keyboard clkk;
@@ -110,7 +110,7 @@ const types = {
     x-sv4crc sv4crc; x-tar tar tgz; x-tcl tcl; x-tex tex; x-tex-tfm tfm; x-ustar ustar; x-wais-source src;
     x-xfig fig; x-xpinstall xpi; xenc+xml xenc; xml xml xsl; xml-dtd dtd; xop+xml xop; xslt+xml xslt;
     xspf+xml xspf; zip zip; x-indesign indd; octet-stream dat; x-gzip gz; vnd.hzn-3d-crossword x3d;
-    vnd.oasis.opendocument.text-master otm; x-font-otf otf; x-font-ttf ttf ttc; x-font-woff woff`,
+    vnd.oasis.opendocument.text-master otm; x-font-otf otf; x-font-ttf ttf ttc; font-woff woff`,
   audio: `
     adpcm adp; mp4 mp4a; mp4a-latm m4a m4p; mpeg mpga mp2 mp2a mp3 m2a m3a; ogg oga ogg spx; vnd.digital-winds eol;
     vnd.dts dts; vnd.dts.hd dtshd; vnd.lucent.voice lvp; vnd.ms-playready.media.pya pya;
