@@ -20,6 +20,8 @@ export interface Table<C extends string = string> {
 /**
  * A column is `ours=theirs:type`, or `name:type` where both are the same. `key`: the columns that name a row; otherwise it
  * has a number of its own.
+ *
+ * @__NO_SIDE_EFFECTS__ A module's scripts have only the tables that it uses.
  */
 export function table<const S extends string>(
   name: string,
@@ -51,12 +53,14 @@ export function table<const S extends string>(
 
 const name = 'firstName=fname:char(50) lastName=lname:char(50)';
 /** The shell's own. Nothing in the app reads them back. */
-export const users = table('Users', `id=userid:char(50) phone=phone1:char(50) ${name} photo:char(50)`);
+export const users = table('Users', ['id=userid:char(50) phone=phone1:char(50)', name, 'photo:char(50)']);
 export const accounts = table('Accounts', [
-  `phone=phone1:char(50) member=ovid:char(50) ${name} organisation=oid:char(50) type=otype:char(50) role:char(50)`,
+  'phone=phone1:char(50) member=ovid:char(50)',
+  name,
+  'organisation=oid:char(50) type=otype:char(50) role:char(50)',
   'branch=bid:char(50) head=hbid:char(50) class=cid:char(50) section=sid:char(50)',
 ]);
-export const active = table('Active', `id=userid:char(50) phone=phone1:char(50) ${name}`, []);
+export const active = table('Active', ['id=userid:char(50) phone=phone1:char(50)', name], []);
 
 /** Which file of the server lies where on this device. */
 export const copies = table('FileSchema', [
@@ -71,39 +75,52 @@ export const colourings = table('colordb', 'work=TID:char(50) picture=DTA:text',
 const member = 'member=ovid:char(30)';
 const place = 'branch=bid:char(20) section=secid:char(20) role=urole:char(1)';
 export const feedItems = table('notification', [
-  `${member} id=notid:integer time=dt:char(30) title:char(30) text=fmsg:char(30) files=fid:char(500)`,
+  member,
+  'id=notid:integer time=dt:char(30) title:char(30) text=fmsg:char(30) files=fid:char(500)',
   'branch=bid:char(30) section=secid:char(30) role:char(1)',
 ]);
-export const calendar = table(
-  'Calendar',
-  `id=holid:char(30) ${member} name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1) ${place}`,
-);
+export const calendar = table('Calendar', [
+  'id=holid:char(30)',
+  member,
+  'name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1)',
+  place,
+]);
 /** `files`: how many a folder holds; "-1" marks a file. */
 export const driveEntries = table('Drive', [
-  `id=drvid:char(30) key=edrvid:char(30) ${member} parent=parntid:char(30) name:char(60) ${place}`,
+  'id=drvid:char(30) key=edrvid:char(30)',
+  member,
+  'parent=parntid:char(30) name:char(60)',
+  place,
   'files=fcnt:char(10) level=lvl:char(1)',
 ]);
 /** `payment` online: "A" active, "I" not activated. `sum`: the form in which a payment names what is `owed`. */
 export const attendance = table('Attendance', [
-  `${member} days=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20) owed=bal:char(10)`,
-  `sum=xbal:char(50) ${place}`,
+  member,
+  'days=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20) owed=bal:char(10) sum=xbal:char(50)',
+  place,
 ]);
-export const fees = table(
-  'Unbilled',
-  `${member} name:char(100) day=dt:char(20) amount=amt:char(20) type=ttype:char(20) ${place} owed=bal:char(10)`,
-);
+export const fees = table('Unbilled', [
+  member,
+  'name:char(100) day=dt:char(20) amount=amt:char(20) type=ttype:char(20)',
+  place,
+  'owed=bal:char(10)',
+]);
 
 /* The learning page. */
 
 /** Lists of all kinds; `names` has the parts of a row, `about` its classes and authors. */
 export const lessons = table('Elearn', [
-  `parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4) ${member} ${place}`,
+  'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
+  member,
+  place,
   'mapid:char(20) mapdid:char(20) sid:char(20) sdid:char(20) about=clasAthr:text',
 ]);
-export const visits = table(
-  'ElearnRecent',
-  `id=tid:char(30) key=tdid:char(30) name:char(100) ${member} ${place} subject=sub:char(50)`,
-);
+export const visits = table('ElearnRecent', [
+  'id=tid:char(30) key=tdid:char(30) name:char(100)',
+  member,
+  place,
+  'subject=sub:char(50)',
+]);
 /** Answers of exams and tests on their way, and what was read and answered, by its name. */
 export const answers = table(
   'Exm_Out',

@@ -2,30 +2,32 @@
  * What the Activity page keeps on the device, so that it can be read at once and without a connection: `contract/tables.ts`
  * has the tables.
  */
-import * as tables from '../../../contract/tables.ts';
+import { attendance, calendar, driveEntries, feedItems, fees, type Table } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section } from '../../kit/cache.ts';
 
-const { feedItems, calendar, driveEntries, attendance, fees } = tables;
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
-type Table<C extends string> = tables.Table<C | OwnColumn>;
+type OwnTable<C extends string = never> = Table<C | OwnColumn>;
 type More = { sql?: string; values?: readonly Value[] };
 
 /** The rows of the open account, with the names that we have for their columns. */
-export function ownRows<Row>(table: tables.Table<OwnColumn>, { sql = '', values = [] }: More = {}, what = table.all) {
+export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: More = {}, what = table.all) {
   const mine = ownRowsOf(table);
   return rows<Row>(`SELECT ${what} FROM ${table.name} WHERE ${mine.sql} ${sql}`, ...mine.values, ...values);
 }
 
-export const deleteOwn = (table: tables.Table<OwnColumn>, { sql = '', values = [] }: More = {}): Statement => {
+export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: More = {}): Statement => {
   const mine = ownRowsOf(table);
   return { sql: `DELETE FROM ${table.name} WHERE ${mine.sql} ${sql}`, values: [...mine.values, ...values] };
 };
 type Entered<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
-export function insertOwn<C extends string>({ name, columns }: Table<C>, records: readonly Entered<C>[]): Statement[] {
+export function insertOwn<C extends string>(
+  { name, columns }: OwnTable<C>,
+  records: readonly Entered<C>[],
+): Statement[] {
   const own = { member: account.member, branch: account.branch, section, role: account.role };
   const full = records.map(record => ({ ...record, ...own }) as Record<C | OwnColumn, Value>);
   if (!full[0]) return [];
@@ -39,7 +41,7 @@ export function insertOwn<C extends string>({ name, columns }: Table<C>, records
   ];
 }
 /** Puts records in the place of those that the account had, in one transaction with whatever else is saved. */
-export const replaceOwn = <C extends string>(table: Table<C>, records: readonly Entered<C>[], which?: More) => [
+export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly Entered<C>[], which?: More) => [
   deleteOwn(table, which),
   ...insertOwn(table, records),
 ];
