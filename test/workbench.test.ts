@@ -147,6 +147,24 @@ test('a post for several pages is on the timeline of its writer', async ({ phone
   await expect(page.getByRole('heading', { name: 'Isha Nair' })).toBeVisible();
 });
 
+test('a student who was found by name gets a message alone', async ({ phone, server }) => {
+  const asha = await phone('9000000001', /Greenfield/);
+  const { page, tap } = await openBench(asha, server, /^Message to a student/);
+  await page.getByLabel('Search').fill('meera');
+  await tap(/^Meera Das/);
+  await expect(page.getByRole('heading', { name: 'Msg to Meera Das' })).toBeVisible();
+  await tap('Send');
+  await expect(page.getByText('Nothing to send')).toBeVisible();
+  await page.getByLabel('Type a message').fill('Your form is at the office.');
+  await tap('Send');
+  await expect(page.getByText('Sent Successfully')).toBeVisible();
+  const chat = await asha.go('Chat');
+  await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
+  const message = chat.getByRole('list', { name: 'Messages' }).getByRole('listitem').last();
+  await expect(message).toContainText('Your form is at the office.');
+  await expect(message).toContainText('Meera Das');
+});
+
 test('a branch writes its questionnaire, and the Activity page runs without the app around it', async ({
   phone,
   server,

@@ -2,11 +2,9 @@
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
-import { chatService } from '../../contract/services/chat.ts';
 import { type Fellow, type FellowCard, fellowService, fellowSms } from '../../contract/services/portal.ts';
-import { device } from '../device/device.ts';
 import { serviceOf } from '../frame/server.ts';
-import { account, isStudent, name as ownName } from '../frame/session.ts';
+import { account, isStudent } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
 import { avatar } from '../kit/avatar.ts';
 import { dateText } from '../kit/dates.ts';
@@ -16,10 +14,11 @@ import { createForm } from '../kit/form.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go, leaveUnsaved } from '../kit/screens.ts';
 import { bears, searchBox } from '../kit/search.ts';
+import { writeTo } from '../kit/write-to.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
 
-const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), serviceOf(chatService)];
+const [server, sms] = [serviceOf(fellowService), serviceOf(fellowSms)];
 
 type Town = Record<'city' | 'state' | 'country', string>;
 
@@ -49,20 +48,6 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
 const mayText = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
-const write = ({ id, name, group }: Fellow, text: string) =>
-  chat.sendMessages(
-    {
-      ...{
-        senders: [account.member],
-        senderNames: [ownName],
-        roles: [account.role],
-        devices: [device.info.uuid],
-        localIds: [null],
-      },
-      ...{ texts: [text], groups: [group], files: [null], groupName: null, addressees: [id], addresseeNames: [name] },
-    },
-    message,
-  );
 async function send(call: (text: string) => Promise<unknown>) {
   if (!message.isValid()) return;
   const sent = { ...message.values };
@@ -95,7 +80,7 @@ const writing = (one: Fellow) => html`
   <div class="form">${message.fields()}
     <div class="answers">
       ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, message))}>SMS</button>` : ''}
-      <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`;
+      <button class="main" @click=${() => send(text => writeTo(one, text, message))}>Chat</button></div></div>`;
 
 export const townOf = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
   'Pin code': postcode,

@@ -5,10 +5,11 @@
 import './workbench.css';
 import { html } from 'lit-html';
 import { createDatabase } from '../device/database.ts';
-import { isAdmin, isSchool } from '../frame/session.ts';
+import { isAdmin, isSchool, isStudent } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { icon } from '../kit/icons.ts';
 import { startPage } from '../kit/page.ts';
+import { messages as activityMessages } from '../modules/activity/texts.ts';
 import { messages } from '../modules/learning/texts.ts';
 import { showChrome } from '../shell/alone.ts';
 import type { Picture } from '../shell/gallery.ts';
@@ -43,6 +44,12 @@ const pieces: Record<string, (Piece | false)[]> = {
       note: 'One post for all of them, and their posts together',
       open: async () => (await import('./several-pages.ts')).showPages(),
     },
+    isSchool &&
+      !isStudent && {
+        name: 'Message to a student',
+        note: 'Found by name, and written to alone in the group of the class',
+        open: async () => (await import('./message.ts')).chooseStudent(),
+      },
     !isSchool &&
       isAdmin && {
         name: 'Questionnaire',
@@ -94,7 +101,7 @@ Object.assign(shell, {
 startPage({
   frame: 'workbench',
   item: '',
-  messages,
+  messages: { ...activityMessages, ...messages },
   leave() {},
   home: {
     title: 'Workbench',

@@ -135,6 +135,11 @@ export const profileService = service('dwrChatService', {
     remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
   addRemark: adds('addRmk', profile, 'key:student text:words500 $bid $otype $eovid'),
+  /** Where a message to a student alone goes: the group of the class, and the student's id there. */
+  addressee: reads('getUsrChtDtls', profile, 'key:student $otype $bid place', {
+    group: as<string>('orgId'),
+    id: as<string>('byId'),
+  }),
 });
 export type FoundPerson = RowOf<typeof profileService, 'search', 'people'>;
 export type Remark = RowOf<typeof profileService, 'remarks', 'remarks'>;

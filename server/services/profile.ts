@@ -2,6 +2,7 @@
 import { rupees } from '../../contract/money.ts';
 import { profileService } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { classGroupOf, membersOf } from '../domain/chat.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
@@ -66,5 +67,12 @@ serve(profileService, {
   addRemark(caller, { key: student, text }) {
     remark(caller, student, text);
     return {};
+  },
+
+  addressee(caller, { key: student, place }) {
+    const group = classGroupOf(caller, place);
+    if (!group) return { errorCode: 34 };
+    const id = String(student.id);
+    return membersOf(group, id).length ? { group: String(group.id), id } : { errorCode: 35 };
   },
 });

@@ -15,7 +15,9 @@ import { openProfile } from './profile.ts';
 
 const server = serviceOf(profileService);
 
-const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
+type Open = (student: FoundPerson, where: string) => unknown;
+const toProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
+const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined, open: toProfile });
 /** Somebody who types fast is asked for once. */
 const pause = 80;
 
@@ -45,7 +47,7 @@ const row = (found: FoundPerson) => {
     note: isStudent(found) ? where : phone,
     start: avatar(name),
     end: dial(name, phone),
-    ...(isStudent(found) && { open: () => openProfile({ ...found, where }, goHome) }),
+    ...(isStudent(found) && { open: () => state.open(found, where) }),
   });
 };
 const list = (title: string, found: readonly FoundPerson[]) =>
@@ -53,8 +55,9 @@ const list = (title: string, found: readonly FoundPerson[]) =>
     ? html`<h2 class="section">${title}</h2><ul class="list" aria-label=${title}>${found.map(row)}</ul>`
     : '';
 
-export function searchPeople() {
-  Object.assign(state, { text: '', found: undefined });
+/** `open`: what a tap on a student does. */
+export function searchPeople(open = toProfile) {
+  Object.assign(state, { text: '', found: undefined, open });
   go(
     searchScreen({
       hint: 'search ...',

@@ -1,0 +1,23 @@
+/** A message to one member of a group, from elsewhere than the chat. */
+import { chatService } from '../../contract/services/chat.ts';
+import { device } from '../device/device.ts';
+import { serviceOf } from '../frame/server.ts';
+import { account, name } from '../frame/session.ts';
+import type { Written } from '../remote/client.ts';
+
+const chat = serviceOf(chatService);
+
+export interface Addressee {
+  id: string;
+  name: string;
+  group: string | null;
+}
+export const writeTo = (to: Addressee, text: string, written: Written, files: string | null = null) =>
+  chat.sendMessages(
+    {
+      ...{ senders: [account.member], senderNames: [name], roles: [account.role], devices: [device.info.uuid] },
+      ...{ texts: [text], groups: [to.group], files: [files], localIds: [null], groupName: null },
+      ...{ addressees: [to.id], addresseeNames: [to.name] },
+    },
+    written,
+  );

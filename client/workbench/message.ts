@@ -1,0 +1,39 @@
+/** A message to one student, who is found by name: it stands in the chat, in the group of the class. */
+import { html } from 'lit-html';
+import { type FoundPerson, profileService } from '../../contract/services/people.ts';
+import { serviceOf } from '../frame/server.ts';
+import { ask } from '../kit/ask.ts';
+import { composerFor } from '../kit/composer.ts';
+import { closeScreen, go, type Screen } from '../kit/screens.ts';
+import { type Addressee, writeTo } from '../kit/write-to.ts';
+import { searchPeople } from '../modules/activity/people/search.ts';
+import { moduleTexts } from '../modules/chat/texts.ts';
+
+const server = serviceOf(profileService);
+
+function compose(to: Addressee) {
+  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong } = moduleTexts;
+  const composer = composerFor(`message ${to.id}`, {
+    ...{ module: 'CHAT', placeholder: 'Type a message', longText: 500, nothing, tooMany, tooLong },
+  });
+  async function send() {
+    if (!(await composer.isReady())) return;
+    const call = writeTo(to, composer.text.trim() || ' ', composer, composer.list());
+    if (!(await ask(call, { cover: true, done: 'Sent Successfully' }))) return;
+    composer.reset();
+    await closeScreen(screen);
+  }
+  const screen: Screen = {
+    title: `Msg to ${to.name}`,
+    full: true,
+    actions: () => [{ label: 'Send', run: send }],
+    view: () => html`<div class="form">${composer.view()}</div>`,
+  };
+  go(screen);
+}
+
+async function open({ name, key, place, classId }: FoundPerson) {
+  const reply = await ask(server.addressee({ key, place: place ?? `c${classId}` }), { cover: true });
+  if (reply) compose({ ...reply, name });
+}
+export const chooseStudent = () => searchPeople(open);
