@@ -199,7 +199,6 @@ export interface Refusal {
   /** What the person reads. */
   reason?: string;
 }
-const reasonOnWire = 'freason';
 
 /** Context of a page that names where it is: each has to be one of these places of the caller. */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
@@ -268,157 +267,137 @@ export function paramToWire({ value: kind, list }: Param, value: unknown) {
   return Array.isArray(value) ? value.map(toWire) : toWire(value);
 }
 
-/** Our name, the wire's field and the kind of each column of a text. */
-type Column = [name: string, field: string, kind: string | undefined];
-const columns = new Map<string, Column[]>();
-export function columnsOf(text: string): Column[] {
-  let found = columns.get(text);
-  if (!found) {
-    let n = 0;
-    found = text.split(' ').flatMap((word): Column[] => {
-      const [, name = '', kind, field] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
-      if (!field) n++;
-      return name === '_' ? [] : [[name, field ?? `data${n}`, kind === '#' ? 'number' : kind?.slice(1)]];
-    });
-    columns.set(text, found);
-  }
-  return found;
-}
-
 type Fields = Record<string, unknown>;
-type Change = (value: unknown) => unknown;
-const same: Change = value => value;
-const toWire = (kind: string | undefined): Change | undefined =>
-  kind ? value => (value == null ? value : kindOf(kind).toWire(value)) : undefined;
-const fromWire = (kind: string | undefined): Change | undefined =>
-  kind ? value => (value == null ? value : kindOf(kind).fromWire(value)) : undefined;
-/** A field of a reply: our name, the wire's, and how its records change on their way there and back. */
+/** What becomes of a value on its way to the wire and from there. */
+interface Change {
+  toWire(value: unknown): unknown;
+  fromWire(value: unknown): unknown;
+}
+type Way = keyof Change;
+/** A field of a record or a column of a list: our name, and the wire's. */
 interface Field {
   name: string;
   wire: string;
-  list: boolean;
-  toWire?: Change;
-  fromWire?: Change;
-  /** For what an earlier version has kept in our names, when more of it was text. */
-  fromBefore?: Change;
+  change: Change;
+  /** Of a list. */
+  columns?: readonly Field[];
 }
-/** The other name of each field, and what becomes of its value. */
-type Names = Map<string, readonly [name: string, change?: Change | undefined]>;
-const recordsTo =
-  (names: Names): Change =>
-  value =>
-    Array.isArray(value)
-      ? value.map(one => renamed(one, names))
-      : value && typeof value === 'object'
-        ? renamed(value, names)
-        : value;
-const renamed = (record: object, names: Names) =>
-  Object.fromEntries(
-    Object.entries(record).map(([name, value]) => {
-      const [other, change] = names.get(name) ?? [name];
-      return [other, change ? change(value) : value];
-    }),
-  );
-const pairsOf = (fields: object | undefined) =>
-  Object.entries<string>((fields ?? {}) as Record<string, string>).map(([name, field]) => {
-    const [wire = name, kind] = field.split(':');
-    return { name, wire, kind };
-  });
-const toWireNames = (fields: object | undefined): Names =>
-  new Map(pairsOf(fields).map(({ name, wire, kind }) => [name, [wire, toWire(kind)]]));
-const fromWireNames = (fields: object | undefined): Names =>
-  new Map(pairsOf(fields).map(({ name, wire, kind }) => [wire, [name, fromWire(kind)]]));
-/** One record with its fields' names on the wire, and back: what devices keep for other pages has those. */
-export const recordToWire = <T extends object>(record: T, fields: Wired<T>) => renamed(record, toWireNames(fields));
-export const recordFromWire = <T extends object>(record: object, fields: Wired<T>) =>
-  renamed(record, fromWireNames(fields)) as T;
-const rowsTo =
-  (change: (row: Fields) => [string, unknown][]): Change =>
-  rows =>
-    ((rows ?? []) as Fields[]).map(row => Object.fromEntries(change(row)));
+const bothWays = (make: (way: Way) => (value: unknown) => unknown): Change => ({
+  toWire: make('toWire'),
+  fromWire: make('fromWire'),
+});
+const asItIs = bothWays(() => value => value);
+/** What has no value has none at the other end. */
+const optional = (kind: Change) => bothWays(way => value => (value == null ? value : kind[way](value)));
+const text = optional({ ...asItIs, toWire: String });
+const changeOf = (kind: string | undefined, other = asItIs) => (kind ? optional(kindOf(kind)) : other);
 
-function changesOf(shape: object): Pick<Field, 'toWire' | 'fromWire'> {
-  const { fields, kind } = shape as { fields?: object; kind?: string };
-  if (kind) return { toWire: toWire(kind)!, fromWire: fromWire(kind)! };
-  return fields ? { toWire: recordsTo(toWireNames(fields)), fromWire: recordsTo(fromWireNames(fields)) } : {};
-}
-const replies = new WeakMap<object, Field[]>();
-function fieldsOf(shape: object) {
-  let found = replies.get(shape);
+const columns = new Map<string, readonly Field[]>();
+function columnsOf(list: string) {
+  let found = columns.get(list);
   if (!found) {
-    found = Object.entries(shape).map(([name, field]): Field => {
-      if (typeof field !== 'string')
-        return { name, wire: (field as { wire?: string }).wire ?? name, list: false, ...changesOf(field) };
-      const [, wire = name, text = ''] = /^(?:(\w+): )?(.*)$/.exec(field) ?? [];
-      const columns = columnsOf(text).map(([own, data, kind]) => ({
-        ...{ own, data },
-        write: toWire(kind) ?? (value => (value == null ? null : String(value))),
-        read: fromWire(kind) ?? (value => value),
-      }));
-      const reads = new Map(columns.map(({ own, read }) => [own, read]));
-      return {
-        ...{ name, wire, list: true },
-        toWire: rowsTo(row => columns.map(({ own, data, write }) => [data, write(row[own]) ?? null])),
-        fromWire: rowsTo(row => columns.map(({ own, data, read }) => [own, read(row[data] ?? null)])),
-        fromBefore: rowsTo(row => Object.entries(row).map(([own, value]) => [own, reads.get(own)?.(value) ?? value])),
-      };
+    let n = 0;
+    found = list.split(' ').flatMap(word => {
+      const [, name = '', kind, field] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
+      const wire = field ?? `data${++n}`;
+      const change = changeOf(kind === '#' ? 'number' : kind?.slice(1), text);
+      return name === '_' ? [] : { name, wire, change };
     });
-    replies.set(shape, found);
+    columns.set(list, found);
   }
   return found;
 }
 
+const ends = { toWire: ['name', 'wire'], fromWire: ['wire', 'name'] } as const;
+/** The rows of a list, with its columns alone. */
+const rowsOf = (columns: readonly Field[]) =>
+  bothWays(way => {
+    const [from, to] = ends[way];
+    const ways = columns.map(column => ({ from: column[from], to: column[to], turn: column.change[way] }));
+    return rows =>
+      ((rows ?? []) as Fields[]).map(row =>
+        Object.fromEntries(ways.map(({ from, to, turn }) => [to, turn(row[from]) ?? null])),
+      );
+  });
+/** A record, or each of several: what else it has stays as it is. */
+const recordOf = (fields: readonly Field[]) =>
+  bothWays(way => {
+    const [from, to] = ends[way];
+    const known = new Map(fields.map(field => [field[from], field]));
+    const turn = (record: object) =>
+      Object.fromEntries(
+        Object.entries(record).map(([name, value]) => {
+          const field = known.get(name);
+          return field ? [field[to], field.change[way](value)] : [name, value];
+        }),
+      );
+    return value => (Array.isArray(value) ? value.map(turn) : value && typeof value === 'object' ? turn(value) : value);
+  });
+const wired = (fields: object) =>
+  recordOf(
+    Object.entries<string>(fields as Record<string, string>).map(([name, field]) => {
+      const [wire = name, kind] = field.split(':');
+      return { name, wire, change: changeOf(kind) };
+    }),
+  );
+/** One record with its fields' names on the wire, and back: what devices keep for other pages has those. */
+export const recordToWire = <T extends object>(record: T, fields: Wired<T>) => wired(fields).toWire(record) as Fields;
+export const recordFromWire = <T extends object>(record: object, fields: Wired<T>) =>
+  wired(fields).fromWire(record) as T;
+
 /** A row as texts, in the order of its columns, for devices that keep it; and read again. */
-export const rowToTexts = (text: string, row: object) =>
-  columnsOf(text).map(([name, , kind]) => (toWire(kind) ?? same)((row as Fields)[name]) as string | null);
-export const rowFromTexts = <S extends string>(text: S, parts: readonly string[]) =>
+export const rowToTexts = (list: string, row: object) =>
+  columnsOf(list).map(({ name, change }) => change.toWire((row as Fields)[name]) as string | null);
+export const rowFromTexts = <S extends string>(list: S, parts: readonly string[]) =>
   Object.fromEntries(
-    columnsOf(text).map(([name, , kind], at) => [name, (fromWire(kind) ?? same)(parts[at] || null)]),
+    columnsOf(list).map(({ name, change }, at) => [name, change.fromWire(parts[at] || null)]),
   ) as Row<S>;
 
+/** What `as` and `valued` say of a value. */
+const shapeOf = ({ fields, kind }: { fields?: object; kind?: string }) => (fields ? wired(fields) : changeOf(kind));
+const fieldsOf = (shape: object) =>
+  Object.entries(shape).map(([name, field]): Field => {
+    if (typeof field !== 'string') return { name, wire: field.wire ?? name, change: shapeOf(field) };
+    const [, wire = name, list = ''] = /^(?:(\w+): )?(.*)$/.exec(field)!;
+    const columns = columnsOf(list);
+    return { name, wire, change: rowsOf(columns), columns };
+  });
+const reason: Field = { name: 'reason', wire: 'freason', change: asItIs };
+/** A reply as handlers and screens write it, and as it travels; a list that is missing is empty. */
+function makeReply(shape: object) {
+  const fields = fieldsOf(shape);
+  const lists = fields.filter(({ columns }) => columns);
+  const usual = fields.length ? recordOf(fields) : shapeOf(shape);
+  const refused = recordOf([...fields, reason]);
+  return bothWays(way => reply => {
+    const change = (reply as Refusal | null | undefined)?.errorCode ? refused : usual;
+    const turned = change[way](reply || !lists.length ? reply : {}) as Fields;
+    for (const list of lists) turned[list[ends[way][1]]] ??= [];
+    return turned;
+  });
+}
+const replies = new WeakMap<object, Change>();
+function replyOf(shape: unknown) {
+  let found = replies.get(shape as object);
+  if (!found) {
+    found = makeReply(shape as object);
+    replies.set(shape as object, found);
+  }
+  return found;
+}
+export const replyToWire = (shape: unknown, reply: unknown) => replyOf(shape).toWire(reply);
+export const replyFromWire = (shape: unknown, reply: unknown) => replyOf(shape).fromWire(reply);
 /** Why a call was refused before its handler ran. */
-export const refusalToWire = (refusal: Refusal) => renamed(refusal, new Map([['reason', [reasonOnWire]]]));
+export const refusalToWire = (refusal: Refusal) => recordOf([reason]).toWire(refusal);
 
-/** Reply as handlers and screens write it <-> reply as it travels; a list that is missing is empty. */
-export function replyToWire(shape: unknown, reply: unknown): unknown {
-  const fields = fieldsOf(shape as object).map(({ name, wire, list, toWire }) => ({
-    from: name,
-    to: wire,
-    list,
-    change: toWire,
-  }));
-  return changed(fields, reply, ['reason', reasonOnWire], changesOf(shape as object).toWire);
-}
-export function replyFromWire(shape: unknown, reply: unknown): unknown {
-  const fields = fieldsOf(shape as object).map(({ name, wire, list, fromWire }) => ({
-    from: wire,
-    to: name,
-    list,
-    change: fromWire,
-  }));
-  return changed(fields, reply, [reasonOnWire, 'reason'], changesOf(shape as object).fromWire);
-}
 /** One that a device has kept: an earlier version of the app did so in the wire's names, in all of them or in some. */
-export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
-  const before = reply as Fields;
-  return Object.fromEntries(
-    fieldsOf(shape as object).map(({ name, wire, fromWire = same, fromBefore = fromWire }) => {
+export const replyFromBefore = <R>(shape: R, reply: object) =>
+  Object.fromEntries(
+    fieldsOf(shape as object).map(({ name, wire, change, columns }) => {
+      const before = reply as Fields;
       const value = name in before ? before[name] : before[wire];
-      return [name, value && fromBefore(value)];
+      // Its rows have our names, when more of them was text.
+      const own = columns ? recordOf(columns.map(column => ({ ...column, wire: column.name }))) : change;
+      return [name, value && own.fromWire(value)];
     }),
   ) as Reply<R>;
-}
-function changed(
-  fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
-  reply: unknown,
-  reason: [string, string],
-  whole: Change = same,
-) {
-  const isRefused = !!(reply as Refusal | null | undefined)?.errorCode;
-  if ((!fields.length && !isRefused) || (!reply && !fields.some(({ list }) => list))) return whole(reply);
-  const names: Names = new Map(fields.map(({ from, to }) => [from, [to]]));
-  if (isRefused) names.set(reason[0], [reason[1]]);
-  const out: Fields = renamed(reply ?? {}, names);
-  for (const { to, list, change } of fields) if (change && (list || to in out)) out[to] = change(out[to]);
-  return out;
-}
