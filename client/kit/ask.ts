@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
+import { isBack } from './back-button.ts';
 import { drawn, mount, redraw, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
 import { cameOnView } from './taps.ts';
@@ -27,7 +28,7 @@ export const isBusy = () => busy.calls > 0;
 export function mountCover(place: HTMLElement, goBack: () => unknown) {
   const tap = ({ clientX, clientY }: MouseEvent) => {
     const below = document.elementsFromPoint(clientX, clientY);
-    if (below.some(element => element.matches('[aria-label="Back"]'))) return goBack();
+    if (below.some(isBack)) return goBack();
   };
   mount(place, () =>
     busy.calls && !busy.asked

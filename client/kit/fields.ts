@@ -99,7 +99,7 @@ const kinds = {
     group: true,
     draw: ({ id, label, value, options, locked, write }) => html`<span class="choices" id=${id} role="radiogroup"
       aria-label=${label}>${options?.map(
-        one => html`<button type="button" role="radio" aria-checked=${one.value === value} ?disabled=${locked}
+        one => html`<button type="button" role="radio" class=${one.look ?? nothing} aria-checked=${one.value === value} ?disabled=${locked}
           @click=${() => write(one.value)}>${one.label}</button>`,
       )}</span>`,
     check: chosenRule,

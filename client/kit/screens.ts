@@ -9,6 +9,7 @@ import { shell, tell } from '../frame/shell.ts';
 import { savesEnded } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
 import { giveUp, isBusy, saved, unnoticed } from './ask.ts';
+import { backButton } from './back-button.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
 import { type IconName, icon } from './icons.ts';
@@ -346,14 +347,11 @@ export const titleOf = (title: string) =>
   html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`;
 function heading(screen: Screen, first: boolean) {
   const actions = screen.actions?.().filter(action => !isMain(screen)(action)) ?? [];
-  const back: HeadingAction | undefined = screen.firm
-    ? undefined
-    : { label: 'Back', icon: 'back', run: () => goBack() };
-  const corner = first ? screen.corner?.() : back;
+  const corner = first && screen.corner?.();
   const title = nameOf(screen);
   return html`
     <header class="heading">
-      ${corner ? actionButton(corner) : html`<span class="side"></span>`}
+      ${corner ? actionButton(corner) : first || screen.firm ? html`<span class="side"></span>` : backButton(goBack)}
       ${screen.heading?.() ?? titleOf(title)}
       ${actions.length ? actions.map(actionButton) : html`<span class="side"></span>`}
     </header>`;

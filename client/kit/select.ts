@@ -11,6 +11,8 @@ import { typed } from './typed.ts';
 export interface Option {
   value: string;
   label: string;
+  /** The class of its button, where all are in sight. */
+  look?: string;
 }
 interface Select {
   /** For those who hear it, where no label of the page names it by its id. */

@@ -7,6 +7,8 @@ import { mount, store } from './draw.ts';
 import { goBack, isOnTop, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
+  /** What finds it again after a reload. */
+  name: string;
   label: string;
   /** Under it, in small: what there is. */
   note?: string;
@@ -23,7 +25,7 @@ export interface MenuEntry {
 /** All entries, each with its way through the menu. */
 const waysOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =>
   all.flatMap(entry => {
-    const way = `${above}/${entry.label}`;
+    const way = `${above}/${entry.name}`;
     return [[way, entry], ...waysOf(entry.entries ?? [], way)];
   });
 
@@ -66,7 +68,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   }
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
-      const way = `${above}/${entry.label}`;
+      const way = `${above}/${entry.name}`;
       return html`<li>${
         entry.open
           ? html`<button aria-current=${isCurrent(way, entry) ? 'page' : 'false'} @click=${() => choose(way, entry)}>${entry.label}${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`

@@ -2,13 +2,19 @@
  * Tabs over what they show, and switches for what a row is or is not.
  *
  *   tabBar(['Earning', 'Expense'], state.tab, tab => load(tab))
+ *   tabBar(days, state.day, day => load(day), shortDay)
  *   toggle('Active', row.active, () => switchActive(row))
  */
 import { html } from 'lit-html';
 
-export const tabBar = <Tab extends string>(tabs: readonly Tab[], open: NoInfer<Tab>, choose: (tab: Tab) => unknown) =>
+export const tabBar = <Tab>(
+  tabs: readonly Tab[],
+  open: NoInfer<Tab>,
+  choose: (tab: Tab) => unknown,
+  labelOf = (tab: Tab) => String(tab),
+) =>
   html`<div class="tabs" role="tablist">${tabs.map(
-    tab => html`<button role="tab" aria-selected=${tab === open} @click=${() => choose(tab)}>${tab}</button>`,
+    tab => html`<button role="tab" aria-selected=${tab === open} @click=${() => choose(tab)}>${labelOf(tab)}</button>`,
   )}</div>`;
 
 /** Shows what the server has: it changes when the save that `flip` makes has changed the row. */

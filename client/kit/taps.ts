@@ -4,6 +4,7 @@
  * Who taps elsewhere has looked. The bottom menu and the frames belong to different pages, so all of them share one
  * memory of the last tap.
  */
+import { isBack } from './back-button.ts';
 import { drawNow } from './draw.ts';
 
 interface Taps {
@@ -60,7 +61,7 @@ function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
   if (!again) return false;
   if (!standsThere(on, event)) return true;
   if (on === taps.on && nameOf(on) === taps.name) return false;
-  if (nameOf(on) === 'Back') return time - taps.shown < goingBack;
+  if (isBack(on)) return time - taps.shown < goingBack;
   return time - Math.max(taps.shown, taps.time) < aiming;
 }
 function watch(event: MouseEvent) {

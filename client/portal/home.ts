@@ -57,21 +57,27 @@ const changing = formScreen({
 /** The page comes back locked, so nothing of what it showed is left in it. */
 const lock = async () => (await ask(signIn.lock())) && location.reload();
 
-const entries: { label: string; right: Right; open(): unknown }[] = [
-  { label: 'My Profile', right: 'anyone', open: showProfile },
-  { label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.staff) },
-  { label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.teachers) },
-  { label: 'Classmates', right: 'student', open: () => showFellows('Classmates', server.classmates) },
-  { label: 'Documents', right: 'anyone', open: showDocuments },
-  { label: 'Branch', right: 'mnMnu_19', open: showBranches },
-  { label: 'Addresses', right: 'staff', open: showAddresses },
-  { label: 'Password', right: 'anyone', open: () => go(changing) },
+const entries: { name: string; label: string; right: Right; open(): unknown }[] = [
+  { name: 'profile', label: 'My Profile', right: 'anyone', open: showProfile },
+  { name: 'staff', label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.staff) },
+  { name: 'teachers', label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.teachers) },
+  {
+    name: 'classmates',
+    label: 'Classmates',
+    right: 'student',
+    open: () => showFellows('Classmates', server.classmates),
+  },
+  { name: 'documents', label: 'Documents', right: 'anyone', open: showDocuments },
+  { name: 'branches', label: 'Branch', right: 'mnMnu_19', open: showBranches },
+  { name: 'addresses', label: 'Addresses', right: 'staff', open: showAddresses },
+  { name: 'password', label: 'Password', right: 'anyone', open: () => go(changing) },
 ];
 
 export function showPortal(others: readonly { id: string; branch: string }[]) {
   const menu = [
     ...entries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),
     ...others.map(({ id, branch }) => ({
+      name: `account ${id}`,
       label: `Go to ${branch}`,
       async open() {
         const opened = await ask(portal.openAccount({ account: id }));

@@ -7,6 +7,7 @@ import { loginCode } from '../../contract/services/login.ts';
 import { alerts, toHome } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { avatar, hide, hueOf } from '../kit/avatar.ts';
+import { backButton } from '../kit/back-button.ts';
 import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
@@ -132,7 +133,7 @@ export function contactScreen() {
   return html`
   <section class="screen" aria-label="Contact Details">
     <header class="heading">
-      <button aria-label="Back" @click=${goBack}>${icon('back')}</button>
+      ${backButton(goBack)}
       <h1 tabindex="-1">Contact Details</h1><span class="side"></span>
     </header>
     <div class="scroll contact">

@@ -5,6 +5,7 @@ import { loginCode, type NextStep } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
+import { backButton } from '../kit/back-button.ts';
 import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
@@ -201,7 +202,7 @@ function page(
   return html`
     <form class="screen" id="signin" novalidate @submit=${submit}>
       <header class="heading">
-        ${hasBack ? html`<button type="button" aria-label="Back" @click=${goBack}>${icon('back')}</button>` : html`<span class="side"></span>`}
+        ${hasBack ? backButton(goBack) : html`<span class="side"></span>`}
         <h1 tabindex="-1">${title}</h1>
         ${beside ?? html`<span class="side"></span>`}
       </header>

@@ -55,17 +55,17 @@ type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
 /** Several screens behind one name: a phone asks which, a menu with more room shows them. */
-const several = (label: string, items: readonly MenuItem[], inMenu = items) => ({
+const several = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
   label,
-  open: () => showMenu(items, label),
-  entries: inMenu.map(({ label, run }) => ({ label, open: run })),
+  open: () => showMenu(Object.values(items), label),
+  entries: Object.entries(inMenu).map(([name, { label, run }]) => ({ name, label, open: run })),
 });
 const classes = () => import('./classes/classes.ts');
 const meetings = () => import('./meetings/meetings.ts');
 const setUp = {
-  class: { label: 'Class', run: async () => (await classes()).showClasses() },
-  subject: { label: 'Subject', run: async () => (await classes()).showSubjects() },
-  section: { label: 'Section', run: async () => (await classes()).showSections() },
+  classes: { label: 'Class', run: async () => (await classes()).showClasses() },
+  subjects: { label: 'Subject', run: async () => (await classes()).showSubjects() },
+  sections: { label: 'Section', run: async () => (await classes()).showSections() },
 };
 
 const entries = {
@@ -221,10 +221,10 @@ const entries = {
     place: 'more',
     right: 'mnMnu_33_1',
     only: 'S',
-    ...several('PTM', [
-      { label: 'Area', run: async () => (await meetings()).showAreas() },
-      { label: 'Cycle', run: async () => (await meetings()).showCycles() },
-    ]),
+    ...several('PTM', {
+      areas: { label: 'Area', run: async () => (await meetings()).showAreas() },
+      cycles: { label: 'Cycle', run: async () => (await meetings()).showCycles() },
+    }),
   },
   sessions: {
     place: 'more',
@@ -238,7 +238,7 @@ const entries = {
     right: 'mnMnu_20_1',
     only: 'S',
     menu: 'Setup',
-    ...several('Set up', [setUp.class, setUp.subject, setUp.section], [setUp.class, setUp.section, setUp.subject]),
+    ...several('Set up', setUp, { classes: setUp.classes, sections: setUp.sections, subjects: setUp.subjects }),
   },
   profile: {
     place: 'more',
@@ -300,13 +300,17 @@ const entries = {
   finance: {
     place: 'more',
     right: 'mnMnu_23',
-    ...several('Finance', [
-      { label: 'Monthly', run: async () => (await import('./ledger/ledger.ts')).showMonth() },
-      ...(isSchool
-        ? []
-        : [{ label: 'Batch Wise', run: async () => (await import('./fees/collections.ts')).chooseCollections() }]),
-      { label: 'Delete', danger: true, run: async () => (await import('./ledger/deletion.ts')).deleteRecords() },
-    ]),
+    ...several('Finance', {
+      monthly: { label: 'Monthly', run: async () => (await import('./ledger/ledger.ts')).showMonth() },
+      ...(!isSchool && {
+        batches: { label: 'Batch Wise', run: async () => (await import('./fees/collections.ts')).chooseCollections() },
+      }),
+      deletion: {
+        label: 'Delete',
+        danger: true,
+        run: async () => (await import('./ledger/deletion.ts')).deleteRecords(),
+      },
+    }),
   },
   suggestions: {
     place: 'more',

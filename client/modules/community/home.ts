@@ -134,26 +134,34 @@ export const homeScreen: Screen = {
 
 const openOnly = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openOnly(tab);
 export const menu = () => [
-  { label: 'Home', open() {}, isShown: () => true },
-  { label: 'Videos', open: openVideos },
-  { label: 'Notification', open: openNews, renews: true },
+  { name: 'home', label: 'Home', open() {}, isShown: () => true },
+  { name: 'videos', label: 'Videos', open: openVideos },
+  { name: 'news', label: 'Notification', open: openNews, renews: true },
   {
+    name: 'pages',
     label: 'Pages',
     open: openOnly('Pages'),
     entries: [
-      { label: 'All', open: openOnly('Pages') },
+      { name: 'all', label: 'All', open: openOnly('Pages') },
       ...state.pages
         .filter(page => page.active && isListed(page))
-        .map(page => ({ label: page.name, open: () => openPage(page) })),
+        .map(page => ({ name: page.id, label: page.name, open: () => openPage(page) })),
     ],
   },
   {
+    name: 'promotions',
     label: 'Promotions',
     open: openOnly('Promotion'),
     entries: [
-      { label: 'All', open: openOnly('Promotion') },
-      ...published().map(promotion => ({ label: promotion.heading, open: () => openPromotion(promotion) })),
+      { name: 'all', label: 'All', open: openOnly('Promotion') },
+      ...published().map(promotion => ({
+        name: promotion.id,
+        label: promotion.heading,
+        open: () => openPromotion(promotion),
+      })),
     ],
   },
-  ...(isAdmin ? [{ label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }] : []),
+  ...(isAdmin
+    ? [{ name: 'website', label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }]
+    : []),
 ];

@@ -9,6 +9,7 @@ export const may = (right: Right | readonly Right[]) => holds({ role: account.ro
 
 /** Something that a screen offers to those who have the right. */
 export interface Entry {
+  name: string;
   label: string;
   right: Right | readonly Right[];
   /** In this kind of institute alone. */

@@ -2,7 +2,9 @@
  * The tabs of a screen, each for those who have its right: what it shows is loaded with the screen. One tab alone needs
  * no strip.
  *
- *   const tabs = createTabs<OpenSubject>([{ label: 'Chapter', right: 'anyone', load: async () => chaptersView }]);
+ *   const tabs = createTabs<OpenSubject>([
+ *     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
+ *   ]);
  *   await tabs.start();   // then tabs.view(subject) in the screen's view
  */
 import { html, type TemplateResult } from 'lit-html';
@@ -21,9 +23,9 @@ interface Tab<Open> extends Entry {
 export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
   const state = store({ open: '', views: {} as Record<string, View<Open>> });
   const all = () => entries.filter(isOffered);
-  async function load({ label, load }: Tab<Open>) {
+  async function load({ name, load }: Tab<Open>) {
     const view = await load();
-    state.views = { ...state.views, [label]: view };
+    state.views = { ...state.views, [name]: view };
   }
   const loadAll = () =>
     Promise.all(
@@ -41,16 +43,15 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
     },
     view(place: Open) {
       const tabs = all().filter(({ when }) => when?.(place) ?? true);
-      const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
-      const labels = tabs.map(({ label }) => label);
-      const open = (label: string) => {
-        state.open = label;
-        void load(tabs.find(tab => tab.label === label)!);
+      const current = tabs.find(({ name }) => name === state.open) ?? tabs[0];
+      const open = (tab: Tab<Open>) => {
+        state.open = tab.name;
+        void load(tab);
       };
-      const strip = () => tabBar(labels, current?.label ?? '', open);
+      const strip = () => tabBar(tabs, current!, open, ({ label }) => label);
       return html`${tabs.length > 1 ? strip() : ''}
         <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
-          current && state.views[current.label]?.(place)
+          current && state.views[current.name]?.(place)
         }</div>`;
     },
   };

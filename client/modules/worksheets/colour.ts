@@ -20,7 +20,10 @@ const crayons = {
   Brown: '#85562f',
   White: '#ffffff',
 };
-const state = store({ crayon: 'Red' as keyof typeof crayons });
+type Crayon = keyof typeof crayons;
+/** Their mark is dark. */
+const pale: readonly Crayon[] = ['Yellow', 'White'];
+const state = store({ crayon: 'Red' as Crayon });
 const canvas = () => document.querySelector('canvas')!;
 const paper = () => canvas().getContext('2d')!;
 
@@ -107,11 +110,9 @@ openPage({
     <div class="paper"><canvas width=${size} height=${size} aria-label="Paper" @pointerdown=${begin}
       @pointermove=${draw} @pointerup=${end} @pointercancel=${end}></canvas>
       <img src="images/drawing/${window.colordbarr?.[asked('cat')]?.i}.png" alt=""></div>
-    <div class="crayons" role="radiogroup" aria-label="Crayons">${(
-      Object.keys(crayons) as (keyof typeof crayons)[]
-    ).map(
+    <div class="crayons" role="radiogroup" aria-label="Crayons">${(Object.keys(crayons) as Crayon[]).map(
       name => html`<button role="radio" aria-checked=${name === state.crayon} aria-label=${name}
-        style="--crayon:${crayons[name]}" @click=${() => {
+        class=${pale.includes(name) ? 'pale' : ''} style="--crayon:${crayons[name]}" @click=${() => {
           state.crayon = name;
         }}>${name === state.crayon ? icon('check') : ''}</button>`,
     )}</div>`,

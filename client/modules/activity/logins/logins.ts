@@ -130,9 +130,7 @@ const screen: Screen = {
   actions: () => [notifyButton(state.sections)],
   view() {
     const { period, sections } = state;
-    const names = Object.values(periods);
-    const idOf = (name: string) => Object.entries(periods).find(one => one[1] === name)![0] as Period;
-    return html`${tabBar(names, periods[period], name => loadPeriod(idOf(name)))}
+    return html`${tabBar(Object.keys(periods) as Period[], period, loadPeriod, one => periods[one])}
       ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
       ${listOf(sections, sectionRow, {
         label: 'Sections',

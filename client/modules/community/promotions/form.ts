@@ -25,7 +25,7 @@ const createPromotionForm = () =>
       kind: 'choice',
       start: '1',
       stays: true,
-      options: colours.map((label, at) => ({ value: String(at + 1), label })),
+      options: colours.map((label, at) => ({ value: String(at + 1), label, look: `colour look${at + 1}` })),
     },
     reachField(account.branch, account.organisation),
   ]);

@@ -1,7 +1,7 @@
 /** Plays a video over the page. The player is a page of the video site, in a frame that reaches nothing of the app. */
 import { html } from 'lit-html';
 import { playerOf } from '../../../../contract/video-links.ts';
-import { icon } from '../../../kit/icons.ts';
+import { backButton } from '../../../kit/back-button.ts';
 import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
 /** With its frame goes the sound. */
@@ -10,7 +10,7 @@ export function play(video: string, title: string) {
   const close = showOverlay(
     title,
     () => html`<header class="heading">
-        <button aria-label="Back" data-first @click=${() => close()}>${icon('back')}</button>${titleOf(title)}</header>
+        ${backButton(() => close(), true)}${titleOf(title)}</header>
       <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', firm: true },

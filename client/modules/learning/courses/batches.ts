@@ -50,8 +50,9 @@ const chapters = createLinker({
 });
 
 const tabs = createTabs<OpenBatch>([
-  { label: 'Chapter', right: 'staff', load: async () => chapters.view },
+  { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chapters.view },
   {
+    name: 'tests',
     label: 'Assessment',
     right: 'staff',
     only: 'C',

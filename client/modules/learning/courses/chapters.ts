@@ -40,14 +40,21 @@ interface Content {
 const state = store({ subject: undefined as Subject | undefined, search: '' });
 const content = createKeptReading<Content>('chapters');
 const tabs = createTabs<OpenSubject>([
-  { label: 'Chapter', right: 'anyone', load: async () => chaptersView },
+  { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
   {
+    name: 'written',
     label: 'Assessment',
     right: 'staff',
     only: 'C',
     load: async () => (await import('../tests/written.ts')).writtenTests,
   },
-  { label: 'Assesment', right: 'student', only: 'C', load: async () => (await import('../tests/given.ts')).givenView },
+  {
+    name: 'given',
+    label: 'Assesment',
+    right: 'student',
+    only: 'C',
+    load: async () => (await import('../tests/given.ts')).givenView,
+  },
 ]);
 
 async function kept(subject: Subject): Promise<Content | undefined> {

@@ -15,11 +15,22 @@ interface State extends Omit<OpenLesson, 'reply'> {
 }
 const state = store({ lesson: undefined as State | undefined });
 const tabs = createTabs<OpenLesson>([
-  { label: 'Summary', right: 'anyone', load: async () => (await import('./summaries.ts')).summariesView },
-  { label: 'Files', right: 'anyone', load: async () => (await import('./files.ts')).filesView },
-  { label: 'Video', right: 'anyone', load: async () => (await import('./videos.ts')).videosView },
-  { label: 'Q&A', right: 'anyone', load: async () => (await import('../questions/lesson.ts')).questionsView },
   {
+    name: 'summaries',
+    label: 'Summary',
+    right: 'anyone',
+    load: async () => (await import('./summaries.ts')).summariesView,
+  },
+  { name: 'files', label: 'Files', right: 'anyone', load: async () => (await import('./files.ts')).filesView },
+  { name: 'videos', label: 'Video', right: 'anyone', load: async () => (await import('./videos.ts')).videosView },
+  {
+    name: 'questions',
+    label: 'Q&A',
+    right: 'anyone',
+    load: async () => (await import('../questions/lesson.ts')).questionsView,
+  },
+  {
+    name: 'written',
     label: 'Assignment',
     right: 'staff',
     only: 'C',
@@ -28,6 +39,7 @@ const tabs = createTabs<OpenLesson>([
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
   },
   {
+    name: 'given',
     label: 'Assignment',
     right: 'student',
     only: 'C',

@@ -10,12 +10,14 @@ interface Counter extends Entry {
 }
 const all: Counter[] = [
   {
+    name: 'questions',
     label: 'Q&A',
     right: 'staff',
     figures: ({ questions: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
     open: async () => (await import('../questions/waiting.ts')).showOpenQuestions(),
   },
   {
+    name: 'assignments',
     label: 'Assignment',
     right: 'anyone',
     figures: ({ assignments: [assignments] }) => [
@@ -28,6 +30,7 @@ const all: Counter[] = [
         : (await import('../assignments/written.ts')).showWritten(),
   },
   {
+    name: 'exams',
     label: 'Assessment',
     right: 'staff',
     figures({ exams }) {
@@ -37,6 +40,7 @@ const all: Counter[] = [
     open: async () => (await import('../exams/written.ts')).showWritten(),
   },
   {
+    name: 'exams',
     label: 'Assessment',
     right: 'student',
     figures: ({ exams }) => [`${exams.at(-1)?.count ?? 0} Active`, `${exams.at(-1)?.state ?? 0} Total`],

@@ -12,14 +12,15 @@ import { moreView, showImport } from './more.ts';
 import { loadStats } from './stats.ts';
 
 const tabs = createTabs([
-  { label: 'Subject', right: 'anyone', load: async () => showSubjects() },
+  { name: 'subjects', label: 'Subject', right: 'anyone', load: async () => showSubjects() },
   {
+    name: 'batches',
     label: 'Batch',
     right: 'staff',
     only: 'C',
     load: async () => (await import('../courses/batches.ts')).loadBatches(),
   },
-  { label: 'More', right: 'admin', load: async () => moreView },
+  { name: 'more', label: 'More', right: 'admin', load: async () => moreView },
 ]);
 const extra = store({ search: undefined as (() => TemplateResult) | undefined });
 function search() {
@@ -37,10 +38,10 @@ export const home: Screen = {
 export function menu() {
   const [first, ...others] = counters();
   return [
-    { label: 'Home', open() {}, isShown: () => true },
+    { name: 'home', label: 'Home', open() {}, isShown: () => true },
     ...ownSubjects(),
     ...(first ? [first] : []),
-    ...(may('admin') ? [{ label: 'Import', open: showImport }] : []),
+    ...(may('admin') ? [{ name: 'import', label: 'Import', open: showImport }] : []),
     ...others,
   ];
 }
