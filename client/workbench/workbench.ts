@@ -5,7 +5,7 @@
 import './workbench.css';
 import { html } from 'lit-html';
 import { createDatabase } from '../device/database.ts';
-import { isAdmin, isSchool, isStudent } from '../frame/session.ts';
+import { isAdmin, isSchool, isStudent, mayUse } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { icon } from '../kit/icons.ts';
 import { startPage } from '../kit/page.ts';
@@ -49,6 +49,12 @@ const pieces: Record<string, (Piece | false)[]> = {
         name: 'Message to a student',
         note: 'Found by name, and written to alone in the group of the class',
         open: async () => (await import('./message.ts')).chooseStudent(),
+      },
+    isSchool &&
+      mayUse('mnMnu_15') && {
+        name: 'SMS',
+        note: 'To everybody, to students or staff, to a class or a section',
+        open: async () => (await import('../modules/activity/messages/compose.ts')).composeSms(),
       },
     !isSchool &&
       isAdmin && {

@@ -6,6 +6,6 @@ export const messageService = service('dwrCoachingOVService', {
   messages: reads('getSmsTrack', 'mnMnu_8', '$bid direction anchor $otype', {
     rows: 'schRes: date text used balance? id',
   }),
-  /** `audience`: "A" all, "S" students, "T" staff, "E" the batch `to`, "X" the numbers `to`, joined by ",". */
+  /** `audience`: "A" all, "S" students, "T" staff, "C" the class `to`, "E" the place, "X" the numbers, joined by ",". */
   send: adds('sendSms', ['mnMnu_5', 'mnMnu_15'], 'audience text:words1000 to class $bid $hbid $otype $eovid $session'),
 });

@@ -2,10 +2,12 @@
 import { isPhone } from '../../contract/phones.ts';
 import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
+import type { Group } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { batchOf } from '../domain/batches.ts';
+import { classOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { countSms, reach, sendSms, smsOf } from '../domain/messages.ts';
+import { classGroupsOf, placeOf } from '../domain/places.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -36,8 +38,17 @@ function numbersOf(caller: Caller, audience: string, to: string) {
   }
   // Whoever may only write to people who ask has their numbers.
   if (!holds(caller, 'mnMnu_15')) return undefined;
-  const batch = audience === 'E' ? batchOf(caller, to) : undefined;
-  const who = isGroup(audience) ? groups[audience] : undefined;
-  const group = batch ? { section: batch.id } : who && { branch: caller.branch, who };
-  return group && reach(group).map(({ phone }) => phone);
+  return groupsOf(caller, audience, to)?.flatMap(group => reach(group).map(({ phone }) => phone));
+}
+function groupsOf(caller: Caller, audience: string, to: string): Group[] | undefined {
+  const { branch } = caller;
+  if (isGroup(audience)) return [{ branch, who: groups[audience] }];
+  if (audience === 'C') {
+    const found = classOf(caller, to);
+    return found && classGroupsOf(branch, found.id);
+  }
+  const place = audience === 'E' ? placeOf(caller, to) : undefined;
+  if (place?.section) return [{ section: place.section }];
+  // Those of a class who are in no section.
+  return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
 }

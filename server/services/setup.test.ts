@@ -9,6 +9,7 @@ import { counterService, duesService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
+import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { readOutbox } from '../domain/outbox.ts';
@@ -373,6 +374,23 @@ test('a section is promoted once, however often it is tapped, and charged once',
   assert.equal(charged, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
   assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, true);
+});
+
+test('an SMS reaches a class, or one section of it', async () => {
+  const { places } = await asha().service(placeService).places({ list: '1' });
+  const sections = places.filter(({ className, earlier }) => className === '7' && !earlier);
+  const reached = async (audience: string, to: string) => {
+    const before = readOutbox().length;
+    await asha().service(messageService).send({ audience, text: 'The bus is late', to, class: to });
+    return readOutbox().length - before;
+  };
+  const [first, ...others] = sections;
+  const one = await reached('E', first!.id);
+  let all = one;
+  for (const { id } of others) all += await reached('E', id);
+  assert.ok(one && one < all);
+  assert.equal(await reached('C', first!.classId), all);
+  for (const audience of ['C', 'E']) await assert.rejects(reached(audience, '0'), refused(1002));
 });
 
 test('those who have not signed in are counted and reminded', async () => {

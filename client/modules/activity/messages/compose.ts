@@ -1,8 +1,9 @@
-/** An SMS to everybody, to students or staff, or to the students of one batch. */
+/** An SMS to everybody, to students or staff, or to the students of one batch; in a school of a class or section. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -13,8 +14,9 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(messageService);
 
-const state = store({ batch: undefined as Place | undefined });
-const toBatch = 'E';
+const state = store({ place: undefined as Place | undefined });
+/** Those audiences of which one is chosen. */
+const kinds: Record<string, string> = isSchool ? { C: 'Class', E: 'Section' } : { E: 'Batch' };
 const form = createForm([
   {
     name: 'audience',
@@ -24,28 +26,28 @@ const form = createForm([
       { value: 'A', label: 'All' },
       { value: 'S', label: 'Student' },
       { value: 'T', label: 'Staff' },
-      { value: toBatch, label: 'Batch' },
+      ...Object.entries(kinds).map(([value, label]) => ({ value, label })),
     ],
     check(audience) {
       if (!audience) return 'Please select applicable to';
-      return audience === toBatch && !state.batch ? 'Please select batch' : undefined;
+      return kinds[audience] && !state.place ? 'Please select batch' : undefined;
     },
     changed(audience) {
-      state.batch = undefined;
-      if (audience === toBatch) void chooseBatch();
+      state.place = undefined;
+      if (kinds[audience]) void choose(audience);
     },
   },
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
-const chooseBatch = () =>
+const choose = (audience: string) =>
   choosePlace(
-    batch => {
-      if (batch.students === 0) return say('No students in the batch');
-      state.batch = batch;
+    place => {
+      if (place.students === 0) return say(`No students in the ${kinds[audience]!.toLowerCase()}`);
+      state.place = place;
       return goBack();
     },
-    { title: 'Select Batch' },
+    { title: `Select ${kinds[audience]}`, whole: audience === 'C' },
   );
 
 const composer = formScreen({
@@ -56,18 +58,18 @@ const composer = formScreen({
   more: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
     ${
-      form.values.audience === toBatch
-        ? html`<button type="button" class="main soft" @click=${chooseBatch}>${
-            state.batch ? placeName(state.batch) : 'Select Batch'
+      kinds[form.values.audience]
+        ? html`<button type="button" class="main soft" @click=${() => choose(form.values.audience)}>${
+            state.place ? placeName(state.place) : `Select ${kinds[form.values.audience]}`
           }</button>`
         : ''
     }`,
   async save({ audience, text }) {
-    const { batch } = state;
-    const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' }, form);
+    const { place } = state;
+    const call = server.send({ audience, text, to: place?.id ?? '0', class: place?.classId ?? '0' }, form);
     const sent = await ask(call, { done: 'SMS Sent Successfully' });
     if (!sent) return false;
-    state.batch = undefined;
+    state.place = undefined;
     return true;
   },
 });

@@ -52,7 +52,19 @@ const noBatches = (): Nothing => ({
   }),
 });
 
+/** Classes with the students of all their sections. */
+function classesOf(all: readonly Place[]) {
+  const classes = new Map<string, Place>();
+  for (const place of all) {
+    const others = classes.get(place.classId)?.students ?? 0;
+    classes.set(place.classId, { ...place, id: place.classId, name: '', students: others + place.students });
+  }
+  return [...classes.values()];
+}
+
 interface Choice {
+  /** Whole classes in place of their sections. */
+  whole?: boolean;
   /** Also those of last year, where some still wait to be promoted. */
   all?: boolean;
   /** "2" is that of the fees. */
@@ -64,7 +76,7 @@ interface Choice {
 /** Lets the person choose a place. */
 export async function choosePlace(
   open: (place: Place, choice: Screen) => unknown,
-  { all = false, list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
+  { whole = false, all = false, list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
@@ -78,17 +90,15 @@ export async function choosePlace(
     look: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     again: () => refreshPlaces(list),
-    view: () =>
-      listOf(
-        places.all.filter(({ earlier }) => all || !earlier),
-        place => placeRow(place, choose),
-        {
-          label: isSchool ? 'Classes' : 'Batches',
-          icon: 'people',
-          table: WEB && { columns, open: choose },
-          none: isSchool ? noClasses() : noBatches(),
-        },
-      ),
+    view() {
+      const offered = places.all.filter(({ earlier }) => all || !earlier);
+      return listOf(whole ? classesOf(offered) : offered, place => placeRow(place, choose), {
+        label: isSchool ? 'Classes' : 'Batches',
+        icon: 'people',
+        table: WEB && { columns, open: choose },
+        none: isSchool ? noClasses() : noBatches(),
+      });
+    },
   };
   go(screen);
 }
