@@ -98,6 +98,8 @@ test('a student pays online: a closed window, a failure and a second tap cost no
     return bank;
   };
 
+  await home.getByRole('button', { name: 'Fee : 2,500' }).click();
+  await expect(home.getByRole('row')).toHaveText([/Component Name/, /Fee 3.*2,500\s*Debit/]);
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(/Fees.*2,500.*, 7 B/);
   await home.getByRole('button', { name: 'Cancel' }).click();
@@ -132,6 +134,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
 
   // The home hears of it by itself.
   await expect(home.getByText('Fee : 0')).toBeVisible();
+  await expect(home.getByText('No unbilled transactions')).toBeVisible();
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(meera.page.getByText('You have no outstanding fees')).toBeVisible();
   await home.getByRole('button', { name: 'Fee Summary' }).click();

@@ -24,6 +24,7 @@ import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
+import type { FeeLine } from './fee-lines.ts';
 import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
@@ -45,15 +46,17 @@ interface CalendarRow {
 const state = store({
   attendance: undefined as AttendanceRow | undefined,
   calendar: [] as CalendarRow[],
+  fees: [] as readonly FeeLine[],
 });
 
 async function show(answered: boolean) {
-  const [[attendance], calendar] = await Promise.all([
+  const [[attendance], calendar, fees] = await Promise.all([
     ownRows<AttendanceRow>(attendanceTable),
     ownRows<CalendarRow>(calendarTable, { sql: 'ORDER BY rowid' }),
+    ownRows<FeeLine>(feeTable, { sql: 'ORDER BY rowid' }),
     showDrive(answered),
   ]);
-  Object.assign(state, { attendance, calendar });
+  Object.assign(state, { attendance, calendar, fees });
 }
 
 async function load() {
@@ -100,9 +103,13 @@ export async function refreshDashboard() {
   await refresh();
 }
 
-/** Coaching students alone have it. */
-const later = store({ lessons: undefined as typeof import('./lessons.ts').lessonsTile | undefined });
+/** Students alone have these, and the first of them those of coaching institutes. */
+const later = store({
+  lessons: undefined as typeof import('./lessons.ts').lessonsTile | undefined,
+  feeLines: undefined as typeof import('./fee-lines.ts').feeLines | undefined,
+});
 if (!isSchool && isStudent) void import('./lessons.ts').then(({ lessonsTile }) => (later.lessons = lessonsTile));
+if (isStudent) void import('./fee-lines.ts').then(({ feeLines }) => (later.feeLines = feeLines));
 
 const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
@@ -164,6 +171,7 @@ async function payOnline(sum: string | null, activity?: (typeof institute.payabl
 }
 function feeTile({ owed, sum }: AttendanceRow) {
   const receipts = isSchool && wayTo('receipts');
+  const { feeLines } = later;
   return tile({
     name: 'Fee',
     icon: 'money',
@@ -172,6 +180,7 @@ function feeTile({ owed, sum }: AttendanceRow) {
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
       ...(receipts ? [{ label: 'Fee Summary', run: byMenu(receipts) }] : []),
     ],
+    details: feeLines && (() => feeLines(state.fees, owed ?? '0')),
   });
 }
 /** What a student can pay for beside the fee. */

@@ -33,7 +33,7 @@ export const tile = ({ name, key = name, title, about, icon: drawing, note, deta
   if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
   const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">
-    <button aria-expanded=${open} aria-label="${name}: ${title} ${about ?? ''} ${note ?? ''}" @click=${() => {
+    <button aria-expanded=${open} aria-label="${title.startsWith(name) ? '' : `${name}: `}${title} ${about ?? ''} ${note ?? ''}" @click=${() => {
       state.open = open ? '' : key;
     }}>${line}${icon('down')}</button>${buttons}
     ${open ? html`<div class="details">${details()}</div>` : ''}

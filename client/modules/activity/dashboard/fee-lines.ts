@@ -1,0 +1,31 @@
+/** What a student owes, line by line: together they are the figure on the tile. */
+import { html } from 'lit-html';
+import { rupees, signedPaise } from '../../../../contract/money.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { dateText } from '../../../kit/dates.ts';
+
+/** As the device keeps it; `type`: "C" credit, "D" debit. */
+export interface FeeLine {
+  name: string;
+  day: string;
+  amount: string;
+  type: string;
+}
+const signed = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'C' ? -1 : 1);
+
+/** What receipts have left open comes first: it is no fee of its own. */
+export function withBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
+  const before = lines.reduce((rest, line) => rest - signed(line), signedPaise(owed));
+  const type = before < 0 ? 'C' : 'D';
+  return before ? [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(before)), type }, ...lines] : lines;
+}
+export function feeLines(lines: readonly FeeLine[], owed: string) {
+  const all = withBalance(lines, owed);
+  if (!all.length) return html`<p class="none">No unbilled transactions</p>`;
+  return html`<table>
+    <thead><tr>${['Component Name', 'Date', 'Amount', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
+    <tbody>${all.map(
+      line => html`<tr><td>${line.name}</td><td>${dateText(line.day, 'dd-Mmm-yy')}</td><td>${amount(line.amount)}</td>
+        <td>${line.type === 'C' ? 'Credit' : 'Debit'}</td></tr>`,
+    )}</tbody></table>`;
+}
