@@ -31,12 +31,14 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
   /** Pages that start from the same file share its script. */
   const entries = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
   const first = pages[0]!;
+  // Where each page starts from a script of its own, none of them is there on all.
+  const later = entries.size === 1 ? [laterScreens(first.entry)] : [];
   const { metafile } = await build({
     ...options,
     format: 'esm',
     splitting: true,
     metafile: true,
-    plugins: [laterScreens(first.entry), screenStyles([...entries.keys()])],
+    plugins: [...later, screenStyles([...entries.keys()])],
     outdir: root,
     chunkNames: `${dirname(first.path)}/part-[hash]`,
     entryPoints: Array.from(entries, ([file, out]) => ({ in: file, out })),

@@ -143,6 +143,8 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   await beside.stroke(120);
   await expect.poll(again.coloured).toBeGreaterThan(one + 1000);
   await other.close();
+  await page.keyboard.press('Escape');
+  await expect(page.frameLocator('iframe[title="Chat"]').getByRole('button', { name: 'Colorpad' })).toBeVisible();
 
   await page.goto(`${server.url}/switch`);
   await page.getByRole('button', { name: 'Log Out' }).click();
