@@ -50,7 +50,7 @@ mount(
   document.getElementById('app')!,
   () => html`
     <section class="screen">
-      <header class="heading"><h1>Something Went Wrong</h1></header>
+      <header class="heading"><span class="side"></span><h1>Something Went Wrong</h1></header>
       <div class="scroll broken">
         <svg viewBox="0 0 120 90" aria-hidden="true"><ellipse cx="60" cy="22" rx="38" ry="12" /><path d="M22 22v46c0 7 17 12 38 12s38-5 38-12V22M22 45c0 7 17 12 38 12s38-5 38-12M62 30l-8 12 12 8-9 13" /></svg>
         <p>${texts[Math.min(count, 3) - 1]}</p>
