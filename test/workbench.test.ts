@@ -70,7 +70,8 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
   await tap('Attach');
   const others = page.waitForEvent('filechooser');
   await tap('Others');
-  await (await others).setFiles({ name: 'List.txt', mimeType: 'text/plain', buffer: Buffer.from('Chalk.') });
+  // Whoever gets it must be able to open it.
+  await (await others).setFiles({ name: 'List', mimeType: 'text/plain', buffer: Buffer.from('Chalk.') });
   await tap('Yes');
   await tap('Download: List.txt');
   await tap('Yes');

@@ -4,6 +4,19 @@ import { fitFrame } from './pictures.ts';
 const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial<HTMLElementTagNameMap[Tag]>) =>
   Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
 
+/** The endings of names, where the last word of a type is another. */
+const endings: Record<string, string> = {
+  ...{ plain: 'txt', msword: 'doc', document: 'docx', 'ms-excel': 'xls', sheet: 'xlsx' },
+  ...{ 'ms-powerpoint': 'ppt', presentation: 'pptx', 'audio/mpeg': 'mp3', '3gpp': '3gp', quicktime: 'mov' },
+};
+/** Phones have documents whose names don't end in what they are: nobody could open them elsewhere. */
+export function withEnding(file: File) {
+  const { name, type } = file;
+  const word = type.split(/[/.]/).pop()!;
+  const ending = endings[type] ?? endings[word] ?? word;
+  return name.includes('.') || !/^\w+$/.test(ending) ? file : new File([file], `${name}.${ending}`, { type });
+}
+
 export interface Picking {
   accept?: string;
   multiple?: boolean;
@@ -14,7 +27,7 @@ export function pickFiles({ accept = '', multiple = false, camera = false }: Pic
   const input = make('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
   return new Promise(done => {
-    input.onchange = () => done([...(input.files ?? [])]);
+    input.onchange = () => done([...(input.files ?? [])].map(withEnding));
     input.oncancel = () => done([]);
     input.click();
   });

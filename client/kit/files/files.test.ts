@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readFeedList, readList, readRowList } from '../../../contract/attachments.ts';
 import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../../contract/files.ts';
+import { withEnding } from '../../device/capture.ts';
 import { withoutMarks } from '../emoji.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { groupSizes } from './grid.ts';
@@ -34,6 +35,19 @@ test('names and numbers of files read as people know them', () => {
     'video',
     'file',
   ]);
+});
+
+test('a picked file without an ending gets that of its type', () => {
+  for (const [name, type, named] of [
+    ['Plan', 'application/pdf', 'Plan.pdf'],
+    ['Plan', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet', 'Plan.xlsx'],
+    ['Plan', 'application/vnd.ms-excel', 'Plan.xls'],
+    ['Plan', 'text/plain', 'Plan.txt'],
+    ['Plan.md', 'text/plain', 'Plan.md'],
+    ['Plan', 'application/octet-stream', 'Plan'],
+    ['Plan', '', 'Plan'],
+  ] as const)
+    assert.equal(withEnding(new File(['At four.'], name, { type })).name, named);
 });
 
 test('an id in a text leads to a file or nowhere', () => {
