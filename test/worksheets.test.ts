@@ -170,7 +170,13 @@ test('worksheets open from the account list for those whose institute has them',
     .module('WsSubject')
     .getByRole('button', { name: /Adding/ })
     .click();
-  await ravi.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();
+  const book = ravi.module('WsWorkbook');
+  await book.getByRole('heading', { name: 'How many together?' }).click();
+  // Pages that come from elsewhere measure anew once the phone was turned.
+  const body = book.locator('body');
+  await body.evaluate(page => Object.assign(window, { resizeUpload: () => page.append('Measured') }));
+  await ravi.page.setViewportSize({ width: 800, height: 400 });
+  await expect(body).toContainText('Measured');
   await ravi.page.keyboard.press('Escape');
   await ravi.module('WsSubject').getByRole('button', { name: 'Back' }).click();
   await ravi.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();

@@ -83,6 +83,7 @@ const services = {
   openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
   ...(WEB ? { showLMSOvly } : {}),
   getDeviceID: () => device.info.uuid,
+  device: device.info,
   getVersion,
   checkIfWeb: () => WEB,
   ...worksheetServices,

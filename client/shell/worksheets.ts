@@ -68,6 +68,8 @@ function focusPage() {
   menu.focusPage();
   void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
 }
+// Pages that were installed separately are sized in pixels of this window.
+window.addEventListener('resize', () => menu.pageOf(host.open)?.resizeUpload?.());
 const blank = (...names: Frame[]) => {
   for (const name of names) menu.blankPage(name);
 };
