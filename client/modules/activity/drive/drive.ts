@@ -28,10 +28,10 @@ const folderRow = (folder: DriveRow) => {
     }</li>`;
 };
 
-const removal = ({ id, name }: Attachment) => {
-  const key = may('mnMnu_32') && drive.own.get(id);
+const removal = (file: Attachment) => {
+  const key = may('mnMnu_32') && drive.own.get(file.id);
   return key
-    ? html`<button class="tool" aria-label="Delete ${name}" @click=${async () => (await folders()).removeFile(key, name)}>
+    ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await folders()).removeFile(key, file)}>
         ${icon('bin')}</button>`
     : '';
 };

@@ -1,6 +1,6 @@
 /** Looking after the drive: its folders of the first level, who sees them, and what is put into them. */
 import { html } from 'lit-html';
-import { toNames } from '../../../../contract/attachments.ts';
+import { type Attachment, toNames } from '../../../../contract/attachments.ts';
 import { text } from '../../../../contract/rules.ts';
 import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -8,6 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
+import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -98,7 +99,8 @@ export function addFiles(id: string, name: string) {
   });
 }
 
-export async function removeFile(file: string, name: string) {
+export async function removeFile(file: string, { id, name }: Attachment) {
   if (!(await askSure(`Delete: ${name}`, true))) return;
-  if (await ask(server.removeFile({ file }), { done: texts.deleted })) await refreshDrive();
+  if (await ask(server.removeFile({ file }), { done: texts.deleted }))
+    await Promise.all([forgetCopy(id), refreshDrive()]);
 }

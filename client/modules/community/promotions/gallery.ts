@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { addPictures } from '../../../kit/add-pictures.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
+import { forgetCopy } from '../../../kit/files/register.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { askSure } from '../../../kit/screens.ts';
@@ -17,7 +18,8 @@ export function addImages({ id: promotion, save }: Page) {
   );
 }
 async function remove({ id: promotion, save }: Page, file: string) {
-  if (await askSure('Delete: 1 picture', true)) await save(server.deletePicture({ file, promotion }));
+  if (!(await askSure('Delete: 1 picture', true))) return;
+  if (await save(server.deletePicture({ file, promotion }))) await forgetCopy(file);
 }
 
 export const galleryView = (page: Page, isOwn: boolean) =>
