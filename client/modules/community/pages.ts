@@ -95,10 +95,10 @@ const stop = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async ()
 const showOptions = (page: Page) =>
   showMenu(
     [
+      { label: 'Edit', run: () => openForm(page) },
       page.active
         ? { label: 'Withdraw', run: stop(page, 'withdraw') }
         : { label: 'Publish', run: stop(page, 'publish') },
-      { label: 'Edit', run: () => openForm(page) },
       { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'delete') },
     ],
     page.name,

@@ -28,12 +28,12 @@ async function remove({ id }: PromotionRow) {
 export function showOptions(promotion: PromotionRow, gone: () => unknown = () => {}) {
   showMenu(
     [
+      { label: 'Edit', run: () => writePromotion(promotion) },
       {
         label: promotion.published ? 'Withdraw' : 'Publish',
         confirm: 'Are you sure ?',
         run: () => publish(promotion, !promotion.published),
       },
-      { label: 'Edit', run: () => writePromotion(promotion) },
       {
         label: 'Delete',
         danger: true,

@@ -61,14 +61,14 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     const confirm = 'Are you sure ?';
     showMenu(
       [
+        { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
         isPublic && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+        { label: 'Post in Share', confirm, run: () => share(video) },
         {
           label: video.website ? 'Unpublish in Website' : 'Publish in Website',
           confirm,
           run: turn(video, 'website'),
         },
-        { label: 'Post in Share', confirm, run: () => share(video) },
-        { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
         { label: 'Delete', confirm, danger: true, run: () => remove(video) },
       ],
       video.title,
