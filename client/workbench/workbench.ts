@@ -8,10 +8,11 @@ import { createDatabase } from '../device/database.ts';
 import { isAdmin, isSchool, isStudent, mayUse } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { icon } from '../kit/icons.ts';
+import { say } from '../kit/messages.ts';
 import { startPage } from '../kit/page.ts';
 import { messages as activityMessages } from '../modules/activity/texts.ts';
 import { messages } from '../modules/learning/texts.ts';
-import { showChrome } from '../shell/alone.ts';
+import { connection, showChrome } from '../shell/alone.ts';
 import type { Picture } from '../shell/gallery.ts';
 
 interface Piece {
@@ -98,6 +99,7 @@ const pieces: Record<string, (Piece | false)[]> = {
 };
 
 showChrome();
+connection.onChange(online => say(online ? 'Internet available' : 'No Internet available', 'note'));
 const database = createDatabase('../app/database.js?memory', () => {});
 database.open();
 Object.assign(shell, {
