@@ -54,6 +54,7 @@ const rules = {
   website: optional(yesNo, true),
   'late marks': optional(yesNo, true),
   'teachers call students': optional(yesNo, true),
+  'students ask questions': optional(yesNo, true),
   /** Whose cheques and drafts the counter takes, beside some other bank. */
   banks: names,
   /** Without marks they are grades alone. */

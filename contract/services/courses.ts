@@ -205,6 +205,8 @@ export const courseService = service('dwrElearningService', {
   studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
     subjects: as<StudiedSubject[]>('subList', studiedSubjectFields),
     session: as<string | null>('sesDt'),
+    /** Questions about lessons, where the institute wants them. */
+    asks: valued('yes', 'xl'),
   }),
   studiedChapters: reads('getChapS', 'student', 'subject:learningSubject section class $bid $eovid $otype', {
     chapters: as<Chapter[]>('chapList', chapterFields),

@@ -5,6 +5,7 @@ import { attendanceService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
+import { courseService } from '../../contract/services/courses.ts';
 import { examService } from '../../contract/services/exams.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { resultService } from '../../contract/services/marks.ts';
@@ -170,9 +171,10 @@ test('what the file settles for screens holds at once', async () => {
   const strict = greenfield
     .replace('late marks: yes', 'late marks: no')
     .replace('call students: yes', 'call students: no')
+    .replace('ask questions: yes', 'ask questions: no')
     .replace(/results show: .*/, 'results show: [grades, remarks]');
   assert.deepEqual(applyInstitute(strict), [
-    'As the file says from now on: late marks, teachers call students, results show.',
+    'As the file says from now on: late marks, teachers call students, students ask questions, results show.',
   ]);
   const [ravi, asha] = [actAs('9000000002'), actAs('9000000001')];
   const { groups } = await ravi.service(chatService).groups();
@@ -183,6 +185,8 @@ test('what the file settles for screens holds at once', async () => {
   assert.equal(await phones(ravi), 0);
   assert.ok(await phones(asha));
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
+  const learning = actAs('9000000003').service(courseService);
+  assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
   assert.equal(grades[0]!.flags, 'YYNYNYY');
   // Where nobody has written grades there are marks, and beside them no empty columns.

@@ -14,6 +14,7 @@ import { now, wireTime } from './clock.ts';
 import { chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
+import { rulesOf } from './rules.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface Question {
@@ -267,6 +268,9 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
 
 /* What is written */
 
+/** The institute may want none from its students. */
+export const mayAsk = ({ student, organisation }: Caller) =>
+  !student || rulesOf(organisation)['students ask questions'];
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
   store.insert(
     'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',

@@ -37,7 +37,7 @@ import { countExams } from '../domain/exams.ts';
 import { fileOf } from '../domain/files.ts';
 import { addMaterial, changeMaterial, materialIn, topicOf } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
-import { countQuestions, questionsIn } from '../domain/questions.ts';
+import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
@@ -118,7 +118,11 @@ serve(courseService, {
 
   studiedSubjects(caller) {
     const session = sessionOf(caller, caller.session);
-    return { subjects: studiedSubjects(caller), session: session ? `${session.starts}@@${session.ends}` : null };
+    return {
+      subjects: studiedSubjects(caller),
+      session: session ? `${session.starts}@@${session.ends}` : null,
+      asks: mayAsk(caller),
+    };
   },
   studiedChapters: (caller, { subject }) => ({
     chapters: chaptersOf(caller, subject.id),

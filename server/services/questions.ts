@@ -15,6 +15,7 @@ import {
   leadsTo,
   like,
   markDuplicate,
+  mayAsk,
   openQuestions,
   ownAnswer,
   type Question,
@@ -44,6 +45,7 @@ serve(questionService, {
   }),
 
   ask(caller, { lesson, text: typed, files: list, topics }) {
+    if (!mayAsk(caller)) return notAllowed;
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     const [topic = null] = topics.map(({ id }) => id);
     if (!text || files === undefined || topics.length > 1) return invalid;

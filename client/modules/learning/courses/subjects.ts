@@ -62,12 +62,17 @@ let session = '';
 /** First and last day of the academic session; nothing before the server has told them, or where there is none. */
 export const sessionDates = () => session.split('@@').filter(Boolean);
 
+let asks = true;
+/** Whether the institute wants questions about lessons from its students. */
+export const mayAsk = () => asks;
+
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
-  const { subjects, session: running } = await courses.studiedSubjects({}, options);
-  session = running ?? '';
+  const reply = await courses.studiedSubjects({}, options);
+  session = reply.session ?? '';
+  asks = reply.asks;
   const found = new Map<string, Subject>();
-  for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of subjects) {
+  for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of reply.subjects) {
     const id = String(subId);
     const classes = found.has(id) ? '' : [className, sectionName].filter(Boolean).join('-');
     found.set(id, { id, key, name, colour, counts: [chapters, files, videos], classes, authors: '' });

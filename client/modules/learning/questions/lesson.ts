@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { mayAsk } from '../courses/subjects.ts';
 import { addQuestion, askQuestion } from './ask.ts';
 import { lineToSend } from './line.ts';
 import { showOptions } from './manage.ts';
@@ -24,7 +25,11 @@ export const questionsView = (lesson: OpenLesson) =>
   content.view(({ questions }) => {
     const removed = () => void content.renew();
     return html`
-      <div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>
+      ${
+        mayAsk()
+          ? html`<div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>`
+          : ''
+      }
       ${questionList(
         questions,
         {
@@ -33,7 +38,10 @@ export const questionsView = (lesson: OpenLesson) =>
         },
         {
           icon: 'question',
-          none: { text: 'No questions yet', hint: 'What is not clear to you is not clear to others: ask.' },
+          none: {
+            text: 'No questions yet',
+            hint: mayAsk() ? 'What is not clear to you is not clear to others: ask.' : undefined,
+          },
         },
       )}
       ${isStudent || account.role === 'A' ? '' : quickBox(lesson)}`;
