@@ -15,8 +15,8 @@ test('questions are numbered, those below a stem with letters', () => {
       .split(', ')
       .filter(Boolean)
       .map(text => {
-        const [id = '', parent = '', marks = ''] = text.split(' ');
-        return { id, parent, marks };
+        const [id = '', parent = '', marks] = text.split(' ');
+        return { id, parent, marks: Number(marks) };
       });
     const shown = numbered(questions).map(({ label, stem }) => label + (stem ? `(${stem.id})` : ''));
     assert.equal(shown.join(', '), labels, paper);
@@ -25,6 +25,6 @@ test('questions are numbered, those below a stem with letters', () => {
 
 test('marks go in halves to 10 and then in ones to 20; letters go on after Z', () => {
   assert.equal(marksScale.length, 31);
-  assert.deepEqual([marksScale[1], marksScale[20], marksScale[21], marksScale.at(-1)], ['0.5', '10', '11', '20']);
+  assert.deepEqual([marksScale[1], marksScale[20], marksScale[21], marksScale.at(-1)], [0.5, 10, 11, 20]);
   assert.deepEqual([0, 25, 26, 52].map(letter), ['A', 'Z', 'AA', 'BA']);
 });

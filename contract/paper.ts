@@ -9,10 +9,10 @@ export interface PaperQuestion {
   section: string;
   /** The question whose text it belongs to; "-1" for one of its own. */
   parent: string;
-  /** "0" marks a stem: a text that the questions below it share, and that nobody answers. */
-  marks: string;
-  /** "O" has options, "S" is answered in words and photos. */
-  type: string;
+  /** 0 marks a stem: a text that the questions below it share, and that nobody answers. */
+  marks: number;
+  /** One of its `options` is chosen, or it is answered in words and photos. */
+  type: 'options' | 'words';
   text: string;
   options: string;
   files: string;
@@ -35,18 +35,18 @@ export const limits = {
   files: 5,
 } as const;
 
-export const isStem = ({ marks }: { marks: string }) => marks === '0';
+export const isStem = ({ marks }: { marks: number }) => marks === 0;
 /** 0, then half marks up to 10, then whole ones up to 20. */
-export const marksScale: readonly string[] = [
-  ...Array.from({ length: 21 }, (_, index) => String(index / 2)),
-  ...Array.from({ length: 10 }, (_, index) => String(index + 11)),
+export const marksScale: readonly number[] = [
+  ...Array.from({ length: 21 }, (_, index) => index / 2),
+  ...Array.from({ length: 10 }, (_, index) => index + 11),
 ];
 
 /** A, B ... Z, AA, AB ... */
 export const letter = (index: number): string =>
   (index >= 26 ? letter(Math.floor(index / 26) - 1) : '') + String.fromCharCode(65 + (index % 26));
 
-/** The texts of the options in their order; an answer is the place of one, from 0. */
+/** The texts of the options in their order; an answer, and the correct one, is the text of a place, from "0". */
 export function readOptions(list: string): string[] {
   try {
     return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));
@@ -54,6 +54,9 @@ export function readOptions(list: string): string[] {
     return [];
   }
 }
+/** What is shown of an answer: the letter of an option, or the words. */
+export const answerText = ({ type }: Pick<PaperQuestion, 'type'>, answer: string) =>
+  type === 'options' && answer ? letter(Number(answer)) : answer;
 export const toOptions = (texts: readonly string[]) =>
   JSON.stringify(texts.map((text, index) => ({ on: letter(index), ov: text })));
 
@@ -90,6 +93,6 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   });
 }
 
-export const totalMarks = (questions: readonly { marks: string }[]) =>
-  questions.reduce((sum, { marks }) => sum + Number(marks), 0);
-export const marksText = (marks: string) => `${marks} ${marks === '1' ? 'mark' : 'marks'}`;
+export const totalMarks = (questions: readonly { marks: number }[]) =>
+  questions.reduce((sum, { marks }) => sum + marks, 0);
+export const marksText = (marks: number) => `${marks} ${marks === 1 ? 'mark' : 'marks'}`;

@@ -78,11 +78,21 @@ test('a row is kept as texts, in the letters of the wire', () => {
 });
 
 test('a paper that an earlier version of the app has kept is read', () => {
-  const rows = [{ id: '7', key: 'sheet', text: 'Why?', answer: '' }];
+  const row = { id: '7', key: 'sheet', text: 'Why?', answer: '' };
+  const rows = [{ ...row, review: true, recheck: false, marks: 2.5, type: 'options' }];
+  const inLetters = [{ ...row, review: 'Y', recheck: 'N', marks: '2.5', type: 'O' }];
   const now = { sections: [], questions: rows, time: '9:00', name: 'Meera' };
-  const { reply } = sittingService.methods.openPaper;
-  for (const kept of [now, { schRes: [], subLst: rows, xl: '9:00', snm: 'Meera' }])
-    assert.deepEqual(replyFromBefore(reply, kept), now);
+  const { openPaper, givenExams } = sittingService.methods;
+  for (const kept of [
+    now,
+    { ...now, questions: inLetters },
+    { schRes: [], subLst: inLetters, xl: '9:00', snm: 'Meera' },
+  ])
+    assert.deepEqual(replyFromBefore(openPaper.reply, kept), now);
+  const exams = [{ id: '2', results: 'N', marksHidden: false, kind: 'P' }];
+  assert.deepEqual(replyFromBefore(givenExams.reply, { exams }).exams, [
+    { id: '2', results: false, marksHidden: false, kind: 'practice' },
+  ]);
   const questions = [{ id: 1, text: 'Why?' }];
   for (const kept of [
     { questions },

@@ -96,7 +96,7 @@ test('who was admitted for the next year has a class on its first day, and atten
   await ella(String(next))
     .service(peopleService)
     .admitStudent({
-      ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: 'N' },
+      ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: false },
       ...{ admissionId: '1', place: place!.id, classId: place!.classId, day: '', mother: '', father: '' },
       ...{ address: '', mail: '' },
     });
@@ -130,7 +130,7 @@ test('a child who is left in last year’s class is found, counted and charged t
   await asha(running.id)
     .service(peopleService)
     .admitStudent({
-      ...{ first: 'Zara', last: 'Khan', phones: '9000000031', gender: 'F', birth: '2014-05-04', fee: 'N' },
+      ...{ first: 'Zara', last: 'Khan', phones: '9000000031', gender: 'F', birth: '2014-05-04', fee: false },
       ...{ admissionId: 'Z1', place: seven.id, classId: seven.classId, day: '', mother: '', father: '' },
       ...{ address: '', mail: '' },
     });
@@ -168,7 +168,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   const one = await placeIn(first);
   const people = ella(String(first)).service(peopleService);
   await people.admitStudent({
-    ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: 'N' },
+    ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: false },
     ...{
       admissionId: '1',
       place: one.id,
@@ -265,26 +265,26 @@ test('a student who is moved hears from the new place at once', async () => {
 test('who changes to another class keeps the exam that was begun, and sits no other one', async () => {
   const exams = ravi().service(examService);
   const day = today();
-  const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: 'N', instructions: '' };
+  const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };
   const add = async (title: string) => {
-    const { key: exam } = await exams.addExam({ ...form, title, kind: 'P' });
+    const { key: exam } = await exams.addExam({ ...form, title, kind: 'practice' });
     const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;
     const [subject] = (await exams.subjects({ class: seven.key })).subjects;
     await exams.addPart({ exam, class: seven.key, subject: subject!.key });
-    await exams.publishExam({ exam, state: 'P' });
+    await exams.publishExam({ exam, published: true });
     return exam;
   };
   const [begun, other] = [await add('Begun'), await add('Other')];
   setClock(Date.parse(`${day}T10:30:00+05:30`));
-  await nina().service(sittingService).openPaper({ exam: begun, mode: 'S', device: 'phone' });
+  await nina().service(sittingService).openPaper({ exam: begun, mode: 'sit', device: 'phone' });
   const sitters = async (exam: string) =>
-    (await exams.exams({ state: 'P', month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
+    (await exams.exams({ published: true, month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
   const { students, places } = await sitters(other);
   await move('Nina Paul', '7 B', '8 A');
   assert.equal((await sitters(begun)).students, students);
   const left = await sitters(other);
   assert.deepEqual([left.students, left.places], [students - 1, places]);
-  const open = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'S', device: 'phone' });
+  const open = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'sit', device: 'phone' });
   await open(begun);
   await assert.rejects(open(other), { name: 'Refused' });
 });

@@ -153,7 +153,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
   for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries())
     await office.admitStudent({
       ...{ admissionId: `2026${700 + at}`, first: `Pupil ${letter}`, last: at < 26 ? 'Bose' : 'Sen', gender: 'F' },
-      ...{ phones: String(9_100_000_000 + at), classId, place, birth: '2014-05-05', fee: 'N', day: '2026-04-01' },
+      ...{ phones: String(9_100_000_000 + at), classId, place, birth: '2014-05-05', fee: false, day: '2026-04-01' },
       ...{ mother: '', father: '', address: '', mail: '' },
     });
 

@@ -136,15 +136,15 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 
   const nina = await phone('9000000008', 'Nina Paul');
   const student = nina.service(sittingService);
-  const { exams: given } = await student.givenExams({ kind: 'A', month: '-1' });
+  const { exams: given } = await student.givenExams({ over: false, month: '-1' });
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
-  const { questions } = await student.openPaper({ exam, mode: 'S', device: 'phone', model: 'Pixel' });
+  const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
   const files = await takePhoto(nina);
   for (const { id: question, type, key: sheet, marks } of questions)
-    if (marks !== '0')
+    if (marks > 0)
       await student.saveAnswer({
-        ...{ sheet, question, review: 'N', given: '' },
-        ...(type === 'O' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
+        ...{ sheet, question, review: false, given: '' },
+        ...(type === 'options' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
       });
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
@@ -198,7 +198,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
   await expect(result).toContainText('Where is the sea?');
   await expect(result).toContainText('Scored : 2/2.5');
-  const { questions: seen } = await student.openPaper({ exam, mode: 'V' });
+  const { questions: seen } = await student.openPaper({ exam, mode: 'read' });
   const photos = seen.map(({ answerFiles }) => answerFiles).filter(Boolean);
   expect(photos).toHaveLength(1);
   expect(photos[0]).not.toBe(files);

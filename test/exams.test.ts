@@ -13,10 +13,10 @@ const start = 'Start, Plants, practice - Science';
 /** What the server has of the practice exam. */
 async function answersOf(person: Person, device?: string) {
   const calls = person.service(sittingService);
-  const { exams } = await calls.givenExams({ kind: 'A', month: '-1' });
+  const { exams } = await calls.givenExams({ over: false, month: '-1' });
   const exam = exams.find(({ title }) => title === 'Plants, practice')!.key;
   const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
-  return (await calls.openPaper({ exam, mode: 'S', device: device ?? own })).questions;
+  return (await calls.openPaper({ exam, mode: 'sit', device: device ?? own })).questions;
 }
 const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
 
@@ -134,7 +134,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
   // Another device takes the exam over.
-  const { exams } = await nina.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = (await phone('9000000002', /Greenfield/)).service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
@@ -163,7 +163,7 @@ test('a photo that an old phone was still sending counts on the new one, and is 
   await retry.waitFor();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
 
-  const { exams } = await nina.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = ravi.service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
@@ -198,7 +198,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const ravi = await phone('9000000002', /Greenfield/);
   const meera = await phone('9000000003', 'Meera Das');
   const calls = meera.service(sittingService);
-  const { exams } = await calls.givenExams({ kind: 'A', month: '-1' });
+  const { exams } = await calls.givenExams({ over: false, month: '-1' });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
@@ -246,7 +246,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
-  const { exams } = await meera.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { exams } = await meera.service(sittingService).givenExams({ over: false, month: '-1' });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
   /** How much more time the phone shows than there is, in seconds. */
   const surplus = async () => {
@@ -293,7 +293,13 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
   const staff = ravi.service(examService);
   const times = { startDay: dayFrom(), startTime: '00:00', endDay: dayFrom(1), endTime: '23:59' };
-  const { key: exam } = await staff.addExam({ title: 'Maps', ...times, shuffle: 'N', instructions: '', kind: 'P' });
+  const { key: exam } = await staff.addExam({
+    title: 'Maps',
+    ...times,
+    shuffle: false,
+    instructions: '',
+    kind: 'practice',
+  });
   const [seven] = (await staff.classes({ exam })).classes;
   const [english] = (await staff.subjects({ class: seven!.key })).subjects;
   await staff.addPart({ exam, class: seven!.key, subject: english!.key });
@@ -303,10 +309,10 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
     multipart: { module: 'LMSASMTQ', file },
   });
   const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
-  const question = { exam, section, parent: '-1', marks: '1', type: 'S', correct: -1, options: '[]' };
+  const question = { exam, section, parent: '-1', marks: '1', type: 'words', correct: -1, options: '[]' };
   await staff.addQuestion({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
   await staff.addQuestion({ ...question, text: 'Where is the school?', files });
-  await staff.publishExam({ exam, state: 'P' });
+  await staff.publishExam({ exam, published: true });
 
   const sheet = await openExams(meera);
   const fetched = meera.page.waitForResponse(/\/download\//);
@@ -372,7 +378,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Reset Nina Paul');
   // Meanwhile the student takes an answer back: the question comes again, with what is lost now.
   const [taken] = await answersOf(next);
-  const given = { question: taken!.id, sheet: taken!.key, answer: '', files: '', review: 'N', given: Date.now() };
+  const given = { question: taken!.id, sheet: taken!.key, answer: '', files: '', review: false, given: Date.now() };
   await next.service(sittingService).saveAnswer(given);
   await office
     .getByRole('dialog', { name: /answered: 3\/3/ })

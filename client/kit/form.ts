@@ -44,6 +44,8 @@ export interface Field {
   focus?(): void;
   /** What it holds follows from the others. */
   of?(values: Entered): string;
+  /** What earlier versions wrote for its values: forms that were begun there still open. */
+  was?: Readonly<Record<string, string>>;
   /** The person has changed it; the way to whatever depends on it. */
   changed?(value: string): void;
 }
@@ -84,6 +86,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const seen = () => Object.fromEntries(changed().map(name => [name, before[name] ?? '']));
   const remember = () =>
     draft && writeDraft(draft, isChanged() ? JSON.stringify({ ...written(), [seenThere]: seen() }) : '');
+
+  const asNow = (texts: Entered = {}) =>
+    Object.fromEntries(
+      Object.entries(texts).map(([name, text]) => [name, all.find(one => one.name === name)?.was?.[text] ?? text]),
+    );
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
@@ -193,6 +200,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   return {
     values: values as Values<F>,
+    /** Whether it is ticked, or "Yes" was chosen. */
+    isYes: (name: Name) => values[name] === 'Y',
     get entry() {
       return entry();
     },
@@ -257,8 +266,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       const left = readDraft(name);
       if (!left) return;
       const { [seenThere]: stood, ...texts } = JSON.parse(left);
-      Object.assign(values, texts);
-      Object.assign(before, stood);
+      Object.assign(values, asNow(texts));
+      Object.assign(before, asNow(stood));
       this.meet(record);
     },
     /**

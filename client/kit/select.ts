@@ -14,6 +14,10 @@ export interface Option {
   /** The class of its button, where all are in sight. */
   look?: string;
 }
+export const yesOrNo = [
+  { value: 'Y', label: 'Yes' },
+  { value: 'N', label: 'No' },
+] as const;
 interface Select {
   /** For those who hear it, where no label of the page names it by its id. */
   label?: string;

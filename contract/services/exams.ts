@@ -19,21 +19,21 @@ import {
 
 /**
  * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".
- * `sections` are entries of id "@@" name. `locked`: it was published once. `kind`: "P" practice, "E" exam.
+ * `sections` are entries of id "@@" name. `locked`: it was published once.
  */
 const exams =
-  'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind key=xd';
+  'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
 /** For the student who sits it. What was attempted and scored comes with the results. */
 const givenExams =
-  'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind key=xd';
+  'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
 const sections = 'id name remark total key=xd';
-const questions = 'id section parent marks type text correct options files key=xd';
+const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
 /**
- * A question with the student's own answer. `key` names the sheet in calls that save or ask for a re-check; `marking`
- * begins with "Y" when there is a score. The correct option comes with the results alone.
+ * A question with the student's own answer. `key` names the sheet in calls that save or ask for a re-check; `marked`:
+ * there is a score. The correct option comes with the results alone.
  */
 const satQuestions =
-  'row id answer answerFiles review section parent marks type text options files _ score marking recheck remark correct key=xd';
+  'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
  * `holds`: the student has the exam on a device; `score` is "scored/total". `late`: how many answers came only after the
  * end.
@@ -42,7 +42,7 @@ const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
 /** `late`: when the answer came, if that was after the end, or after another device had taken over. */
 const checkedAnswers =
-  '_ id answer answerFiles type correct score#? marks checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
+  '_ id answer answerFiles type:options-O|words-S correct score#? marks# checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
 const choice = 'id name key=xd';
 
 export type ExamRow = Row<typeof exams>;
@@ -68,13 +68,14 @@ export const examCodes = {
 } as const;
 
 const times = 'startDay:day startTime:time endDay:day endTime:time';
-const form = `title:words100 ${times} shuffle:Y|N instructions:text1000 kind:E|P $bid $eovid $otype` as const;
+const form =
+  `title:words100 ${times} shuffle:yes instructions:text1000 kind:exam-E|practice-P $bid $eovid $otype` as const;
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** An `examDraft` is one that the caller wrote and that is not published. */
 export const examService = service('dwrElearningService', {
-  /** `state`: "D" drafts, "P" published; those that start in a month. */
-  exams: reads('getAsst', 'staff', '$bid state:D|P $eovid month:day $role $otype $oid', {
+  /** Those that start in a month. */
+  exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
     /** Whether the caller writes exams, and publishes them; everybody publishes practices. */
     writes: valued('yes', 'xl'),
     publishes: valued('yes', 'reg'),
@@ -86,10 +87,9 @@ export const examService = service('dwrElearningService', {
   changeExam: sets('updAsstNew', 'staff', `exam:examDraft ${form}`),
   copyExam: adds('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
   deleteExam: takesBack('delAsst', 'staff', 'exam:examDraft'),
-  /** `state`: "P" publishes it, "D" takes it back. */
-  publishExam: sets('updAsstStat', 'staff', 'state:D|P exam:exam'),
-  /** `state`: "P" publishes it too. */
-  announceExam: adds('asstNotify', 'staff', 'state:D|P text:words1000 exam:exam $otype'),
+  publishExam: sets('updAsstStat', 'staff', 'published:P/D exam:exam'),
+  /** `publishes`: it does that too. */
+  announceExam: adds('asstNotify', 'staff', 'publishes:P/D text:words1000 exam:exam $otype'),
   publishResults: sets('updAsstRes', 'staff', 'flag:yes exam:exam'),
   allowRechecks: sets('updAsstRchk', 'staff', 'flag:yes exam:exam'),
   hideMarks: sets('updAsmtMrksFlg', 'staff', 'flag:yes exam:examDraft $otype'),
@@ -98,7 +98,7 @@ export const examService = service('dwrElearningService', {
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
-    parts: 'subLst: className class subject subjectName sections places students key=xd',
+    parts: 'subLst: className class subject subjectName sections places students# key=xd',
   }),
   subjects: reads('getSubByCls', 'staff', 'class:class $eovid $role $otype', { subjects: `schRes: ${choice}` }),
   addPart: adds('addAsstPart', 'staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),
@@ -123,7 +123,7 @@ export const examService = service('dwrElearningService', {
   addQuestion: adds(
     'addAsstQues',
     'staff',
-    'exam:examDraft section:examSection parent:examQuestion? marks type text correct options files $eovid $otype',
+    'exam:examDraft section:examSection parent:examQuestion? marks type:options-O|words-S text correct options files $eovid $otype',
     { key: as<string>('xl') },
   ),
   changeQuestion: sets(
@@ -164,16 +164,16 @@ export const readDrawingReply = (reply: unknown) => (reply as ReturnType<typeof 
 
 /** Sitting an exam, and checking what was answered. `time` is the server's, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {
-  /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
-  givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', {
+  /** Those that are not over, or those of a month ("-1" all) that are. */
+  givenExams: reads('getAsstS', 'student', '$cid $bid $eovid over:I/A month $otype', {
     exams: `schRes: ${givenExams}`,
     time: as<string>('xl'),
   }),
-  /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
+  /** To sit it, or to read the result; for staff a preview. */
   openPaper: does(
     'getAsstQuesS',
     ['student', 'staff'],
-    'exam:exam $eovid classes? $bid $role $otype mode:S|V device? model?',
+    'exam:exam $eovid classes? $bid $role $otype mode:sit-S|read-V device? model?',
     {
       sections: 'schRes: id name remark',
       questions: `subLst: ${satQuestions}`,
@@ -190,7 +190,7 @@ export const sittingService = service('dwrElearningService', {
   saveAnswer: does(
     'saveAsstAns',
     'student',
-    'answer files review:Y|N sheet:examAnswers question $otype $eovid given?',
+    'answer files review:yes sheet:examAnswers question $otype $eovid given?',
     { time: as<string>('xl') },
     { late: true },
   ),

@@ -21,7 +21,7 @@ export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
  */
 const details =
   'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
-const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee';
+const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
 const personal = 'mother? father? address? gender? birth? blood? postcode?';
 
 /** Answers a new number of one's own that is not proved yet: a password is on its way there. */
@@ -40,7 +40,7 @@ export const peopleService = service('dwrCoachingOVService', {
 
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'mnMnu_10', 'year $bid $otype', { id: as<string | null>('res') }),
-  /** `fee`: "Y" charges the admission fee. Answers the opaque id of the new student. */
+  /** `fee`: charges the admission fee. Answers the opaque id of the new student. */
   admitStudent: adds(
     'setStudentDetailsS',
     'mnMnu_10',

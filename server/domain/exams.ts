@@ -5,7 +5,6 @@
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { ExamRow } from '../../contract/services/exams.ts';
-import { flag } from '../../contract/wire.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
@@ -133,7 +132,7 @@ export function examRow(exam: Exam): ExamRow {
     startTime: hourOf(exam.starts),
     endDay: dayOf(exam.ends),
     endTime: hourOf(exam.ends),
-    shuffle: flag(exam.shuffle),
+    shuffle: !!exam.shuffle,
     instructions: exam.instructions,
     author: String(exam.author),
     students,
@@ -145,7 +144,7 @@ export function examRow(exam: Exam): ExamRow {
     locked: !!exam.locked,
     subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: !!exam.marks_hidden,
-    kind: exam.practice ? 'P' : 'E',
+    kind: exam.practice ? 'practice' : 'exam',
     key: opaque('exam', exam.id),
   };
 }

@@ -158,7 +158,8 @@ test('whom the file trusts with buses, website or exams may look after them, als
   const [buses, website] = [tom.service(routeService), tom.service(websiteService)];
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
-  const publishes = async () => (await tom.service(examService).exams({ state: 'D', month: '2026-07-01' })).publishes;
+  const publishes = async () =>
+    (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).publishes;
   assert.equal(await publishes(), true);
   applyInstitute(`${trusting}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });

@@ -52,12 +52,13 @@ export const questionsOf = ({ id }: Pick<Exam, 'id'>) =>
     'select * from exam_question where exam = ? order by section, coalesce(parent, id), parent is not null, id',
     id,
   );
+const types = { O: 'options', S: 'words' } as const;
 export const paperFields = (row: ExamQuestion) => ({
   id: String(row.id),
   section: String(row.section),
   parent: String(row.parent ?? -1),
-  marks: String(row.marks),
-  type: row.type,
+  marks: row.marks,
+  type: types[row.type],
   text: row.text,
   options: row.options,
   files: row.files,
@@ -68,12 +69,16 @@ export const questionRow = (row: ExamQuestion): QuestionRow => ({
   key: opaque('exam question', row.id),
 });
 
-type Typed = Record<'marks' | 'type' | 'text' | 'correct' | 'options', string>;
+/** Those that can be given, as they were typed. */
+export const readMarks = (typed: string) => marksScale.find(marks => String(marks) === typed);
+
+type Typed = Record<'marks' | 'text' | 'correct' | 'options', string> & Pick<ExamQuestion, 'type'>;
 /** What a question is kept as, or nothing when it makes no sense. */
-export function checkedQuestion({ marks, type, text, correct, options: list }: Typed, below: boolean) {
-  const isRight = marksScale.includes(marks) && !(below && isStem({ marks })) && /^[OS]$/.test(type);
-  if (!isRight || !text.trim() || text.length > limits.question) return undefined;
-  const fields = { marks: Number(marks), text: text.trim() };
+export function checkedQuestion({ marks: typed, type, text, correct, options: list }: Typed, below: boolean) {
+  const marks = readMarks(typed);
+  if (marks === undefined || (below && isStem({ marks }))) return undefined;
+  if (!text.trim() || text.length > limits.question) return undefined;
+  const fields = { type, marks, text: text.trim() };
   if (type === 'S' || isStem({ marks })) return { ...fields, correct: -1, options: '[]' };
   const options = readOptions(list).map(option => option.trim());
   const isChoice = options.length > 0 && options.every(option => option && option.length <= limits.option);

@@ -25,7 +25,14 @@ const sent = ({ id, name, phone, other, mail, mother, father, address }: Awaited
   ...{ first: name.split(' ')[0], last: name.split(' ').slice(1).join(' ') },
 });
 const newcomer = {
-  ...{ first: 'Ravi', last: 'Kumar Das', phones: '9111111111,9222222222', gender: 'M', birth: '2014-05-06', fee: 'N' },
+  ...{
+    first: 'Ravi',
+    last: 'Kumar Das',
+    phones: '9111111111,9222222222',
+    gender: 'M',
+    birth: '2014-05-06',
+    fee: false,
+  },
   ...{ day: '', mother: 'Mira', father: 'Anil', address: '1 Lake Road', mail: '' },
 };
 

@@ -25,10 +25,10 @@ const parts = {
     const [starts, person] = [ends - hour, actAs('9000000008')];
     setClock(starts);
     const by = person.service(sittingService);
-    const { questions } = await by.openPaper({ exam: opaque('exam', id), mode: 'S', device: 'phone' });
+    const { questions } = await by.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
     const [{ id: question, key: sheet } = { id: '', key: '' }] = questions;
     const save = (answer: number, given: number | '') =>
-      by.saveAnswer({ answer, files: '', review: 'N', sheet, question, given });
+      by.saveAnswer({ answer, files: '', review: false, sheet, question, given });
     return { starts, ends, person, save };
   },
   async test() {

@@ -236,7 +236,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     attempted: isOpen ? String(result?.answered) : '',
     score: isOpen ? String(result?.score) : '',
     marksHidden: !!exam.marks_hidden,
-    kind: exam.practice ? 'P' : 'E',
+    kind: exam.practice ? 'practice' : 'exam',
     key: opaque('exam', exam.id),
   };
 }

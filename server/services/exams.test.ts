@@ -15,10 +15,10 @@ const asha = () => actAs('9000000001').service(examService);
 
 const form = () => ({
   ...{ title: 'Poems', startDay: today(), startTime: '10:00', endDay: today(), endTime: '11:30' },
-  ...{ shuffle: 'N', instructions: '', kind: 'E' },
+  ...{ shuffle: false, instructions: '', kind: 'exam' },
 });
-const objective = { type: 'O', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
-const subjective = { type: 'S', correct: -1, options: '[]', files: '', marks: '5', parent: '-1' };
+const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
+const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: '-1' };
 
 test('a teacher writes an exam with sections, a stem and options; the order of the paper is kept', async () => {
   const { key: exam } = await ravi().addExam(form());
@@ -57,7 +57,9 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   await ravi().deleteQuestion({ question });
 
   await ravi().copyExam({ exam });
-  const copies = (await ravi().exams({ state: 'D', month: month() })).exams.filter(({ title }) => title === 'Poems');
+  const copies = (await ravi().exams({ published: false, month: month() })).exams.filter(
+    ({ title }) => title === 'Poems',
+  );
   assert.equal(copies.length, 2);
   const copy = (await ravi().questions({ exam: copies[1]!.key })).questions;
   assert.deepEqual(
@@ -75,34 +77,34 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   const pair = async () => (await ravi().classes({ exam })).parts[0]!;
   const at = { exam: (await pair()).key, subject: english.id, class: seven.id };
   const students = (await ravi().students({ ...at, sections: '' })).students;
-  assert.equal((await pair()).students, String(students.length));
+  assert.equal((await pair()).students, students.length);
   assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...at, sections: [], students: [] }), refused(1002));
   await ravi().changePart({ ...at, sections: [nina.section], students: [nina.key] });
-  assert.deepEqual([(await pair()).students, (await pair()).sections], ['1', nina.section]);
-  const row = (await ravi().exams({ state: 'D', month: month() })).exams.find(({ key }) => key === exam)!;
+  assert.deepEqual([(await pair()).students, (await pair()).sections], [1, nina.section]);
+  const row = (await ravi().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
 test('sections with a comma in their names stay whole; a paper without questions has nothing to count', async () => {
   const omar = actAs('9000000009');
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
-  const { key: exam } = await omar.service(examService).addExam({ ...form(), kind: 'P' });
+  const { key: exam } = await omar.service(examService).addExam({ ...form(), kind: 'practice' });
   const classes = async () => omar.service(examService).classes({ exam });
   const of = (await classes()).classes.find(({ name }) => name === 'Science 11')!;
   const [subject] = (await omar.service(examService).subjects({ class: of.key })).subjects;
   await omar.service(examService).addPart({ exam, class: of.key, subject: subject!.key });
-  await omar.service(examService).publishExam({ exam, state: 'P' });
-  const { exams: rows } = await omar.service(examService).exams({ state: 'P', month: month() });
+  await omar.service(examService).publishExam({ exam, published: true });
+  const { exams: rows } = await omar.service(examService).exams({ published: true, month: month() });
   const row = rows.find(({ key }) => key === exam)!;
   assert.equal(row.sections.split(',').length, 1);
   assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
 
   const lena = actAs('9000000010').service(sittingService);
   setClock(Date.parse(`${today()}T10:30:00+05:30`));
-  await lena.openPaper({ exam, mode: 'S', device: 'phone' });
+  await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sat } = await omar.service(sittingService).sheets({ exam, section: '-1' });
   const { checked, attempted } = sat.find(({ name }) => name === 'Lena Voss')!;
   assert.deepEqual([checked, attempted], ['0/0', '0/0']);
@@ -124,19 +126,19 @@ test('a student of two batches sits an exam once', async () => {
   );
   const [part] = (await omar.classes({ exam })).parts;
   const { students: rows } = await omar.students({ exam, sections: '', subject: physics!.id, class: of.id });
-  assert.equal(part?.students, String(new Set(rows.map(({ id }) => id)).size));
+  assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
   assert.equal(rows.filter(({ name }) => name === 'Lena Voss').length, 2);
 });
 
 test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {
   const { key: exam } = await ravi().addExam(form());
   await assert.rejects(asha().changeExam({ exam, ...form() }), refused(1001));
-  await assert.rejects(ravi().publishExam({ exam, state: 'P' }), refused(1001));
-  await asha().publishExam({ exam, state: 'P' });
+  await assert.rejects(ravi().publishExam({ exam, published: true }), refused(1001));
+  await asha().publishExam({ exam, published: true });
   await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(1001));
   await assert.rejects(ravi().publishResults({ exam, flag: true }), refused(1001));
-  await asha().publishExam({ exam, state: 'D' });
+  await asha().publishExam({ exam, published: false });
   await assert.rejects(ravi().deleteExam({ exam }), refused(1001));
-  await ravi().changeExam({ exam, ...form(), kind: 'P' });
-  await ravi().publishExam({ exam, state: 'P' });
+  await ravi().changeExam({ exam, ...form(), kind: 'practice' });
+  await ravi().publishExam({ exam, published: true });
 });

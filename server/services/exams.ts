@@ -60,14 +60,14 @@ const fixedText = 'Students have begun this exam: its options keep their places.
 const inUse = { errorCode: 1004 };
 const momentOf = (day: string, time: string) => Date.parse(`${day}T${time}:00+05:30`);
 
-type Form = Record<
-  'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'shuffle' | 'instructions' | 'kind',
-  string
->;
+interface Form extends Record<'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'instructions', string> {
+  shuffle: boolean;
+  kind: 'exam' | 'practice';
+}
 function fieldsOf({ title, startDay, startTime, endDay, endTime, shuffle, instructions, kind }: Form) {
   const [starts, ends] = [momentOf(startDay, startTime), momentOf(endDay, endTime)];
   if (starts >= ends) return undefined;
-  return { title, instructions, starts, ends, shuffle: Number(shuffle === 'Y'), practice: Number(kind === 'P') };
+  return { title, instructions, starts, ends, shuffle: Number(shuffle), practice: Number(kind === 'practice') };
 }
 const sectionFields = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
@@ -80,9 +80,9 @@ function set(caller: Caller, exam: Exam, change: () => void) {
 }
 
 serve(examService, {
-  exams(caller, { state, month }) {
+  exams(caller, { published, month }) {
     const found = examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
-      state,
+      state: published ? 'P' : 'D',
       ...monthFrom(month),
     });
     return {
@@ -114,15 +114,15 @@ serve(examService, {
     removeExam(exam);
     return {};
   },
-  publishExam(caller, { state, exam }) {
+  publishExam(caller, { published, exam }) {
     if (!publishes(caller, exam)) return notAllowed;
-    if (state === 'P') publish(exam);
+    if (published) publish(exam);
     else changeExam(exam, { state: 'D' });
     return {};
   },
-  announceExam(caller, { state, text, exam }) {
-    if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
-    if (state === 'P') publish(exam);
+  announceExam(caller, { publishes: isFirst, text, exam }) {
+    if (isFirst ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
+    if (isFirst) publish(exam);
     tellStudents(exam, text);
     return {};
   },
@@ -158,7 +158,7 @@ serve(examService, {
           subjectName: part.subjectName,
           sections: places.map(({ id }) => id).join(','),
           places: places.map(({ name }) => escapeName(name)).join(','),
-          students: String(studentsOf(part)),
+          students: studentsOf(part),
           key: opaque('exam', exam.id),
         };
       }),
@@ -219,13 +219,13 @@ serve(examService, {
     removeSection(section);
     return {};
   },
-  addQuestion(caller, { exam, section, parent, files: list, ...typed }) {
-    const [fields, files] = [checkedQuestion(typed, !!parent), ownFiles(caller, list, limits.files)];
+  addQuestion(caller, { exam, section, parent, files: list, type, ...typed }) {
+    const fields = checkedQuestion({ ...typed, type: type === 'options' ? 'O' : 'S' }, !!parent);
+    const files = ownFiles(caller, list, limits.files);
     if (!fields || files === undefined || section.exam !== exam.id) return invalid;
     // A question stands under a stem of its own section.
     if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
-    const type = typed.type as 'O' | 'S';
-    const id = addQuestion({ ...fields, type, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
+    const id = addQuestion({ ...fields, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
     return { key: opaque('exam question', id) };
   },
   changeQuestion(_, { section, question, ...typed }) {

@@ -127,7 +127,7 @@ serve(peopleService, {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
     if (!fits || !isRight(entered) || !isBirth(sent.birth)) return invalid;
-    const student = admit(caller, place, entered, fee === 'Y');
+    const student = admit(caller, place, entered, fee);
     return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },
 

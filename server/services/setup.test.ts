@@ -93,7 +93,7 @@ test('a new school charges its first student', async () => {
       phones: '9000000021',
       gender: 'M',
       birth: '2018-05-04',
-      fee: 'Y',
+      fee: true,
       admissionId: '1',
     },
     ...{ place: `c${id}`, classId: id, day: '', mother: '', father: '', address: '', mail: '' },
@@ -238,7 +238,7 @@ test('what a branch tells a class stays in the branch, where another one teaches
       const { id: place, classId } = places.find(one => one.classId === of)!;
       const phone = `900000007${at}`;
       await leela.service(peopleService).admitStudent({
-        ...{ first: 'Ana', last: 'Pinto', phones: phone, gender: 'F', birth: '2012-05-04', fee: 'N' },
+        ...{ first: 'Ana', last: 'Pinto', phones: phone, gender: 'F', birth: '2012-05-04', fee: false },
         ...{ admissionId: `L${at}`, place, classId, day: '', mother: '', father: '', address: '', mail: '' },
       });
       return () => actAs(phone);

@@ -32,7 +32,7 @@ function begin(title: string, seconds = 60) {
   setClock(exam.starts + seconds * 1000);
   return { ...exam, key: opaque('exam', exam.id) };
 }
-const paper = (exam: string, device = 'phone', by = nina(), mode = 'S') =>
+const paper = (exam: string, device = 'phone', by = nina(), mode = 'sit') =>
   by.openPaper({ exam, mode, device, model: 'Pixel' });
 const row = async (exam: string, student = 'Nina Paul') =>
   (await ravi().sheets({ exam, section: '-1' })).students.find(({ name }) => name === student)!;
@@ -40,7 +40,7 @@ const row = async (exam: string, student = 'Nina Paul') =>
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
   await assert.rejects(paper(key), refused(examCodes.notYet));
-  await assert.rejects(paper(key, 'phone', nina(), 'V'), refused(1001));
+  await assert.rejects(paper(key, 'phone', nina(), 'read'), refused(1001));
   setClock(starts);
   const { questions, time } = await paper(key);
   assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
@@ -48,7 +48,7 @@ test('a paper opens from the first to the last second, without its right answers
   setClock(ends);
   await assert.rejects(paper(key), refused(examCodes.over));
   const other = actAs('9000000061', undefined).service(sittingService);
-  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'S' }), refused(1001));
+  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(1001));
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
@@ -56,14 +56,14 @@ test('answers are saved as they change, and every version is kept', async () => 
   const questions = (await paper(key)).questions;
   const save = (at: number, answer: string, more = {}) =>
     nina().saveAnswer({
-      ...{ answer, files: '', review: 'N', sheet: questions[at]!.key, question: questions[at]!.id, given: '' },
+      ...{ answer, files: '', review: false, sheet: questions[at]!.key, question: questions[at]!.id, given: '' },
       ...more,
     });
   await save(0, '0');
   await save(0, '1');
-  await save(0, '1', { review: 'Y' });
+  await save(0, '1', { review: true });
   const [first] = (await paper(key)).questions;
-  assert.deepEqual([first?.answer, first?.review], ['1', 'Y']);
+  assert.deepEqual([first?.answer, first?.review], ['1', true]);
   const versions = await ravi().versions({ sheet: (await row(key)).key, question: questions[0]!.id });
   assert.deepEqual(
     versions.versions.map(({ answer }) => answer),
@@ -87,7 +87,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await assert.rejects(save(0, '4'), refused(1002), 'no such option');
   await assert.rejects(save(2, 'x'), refused(1002), 'a stem');
   await assert.rejects(save(5, 'x'.repeat(10_001)), refused(1002));
-  const own = { files: '', review: 'N', sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
+  const own = { files: '', review: false, sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
   await assert.rejects(meera().saveAnswer(own), refused(1001), "somebody else's sheet");
 
   setClock(ends + 60_000);
@@ -97,19 +97,19 @@ test('answers are saved as they change, and every version is kept', async () => 
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, flag: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
-  assert.equal((await paper(key, '', nina(), 'V')).questions[1]?.correct, '2');
+  assert.equal((await paper(key, '', nina(), 'read')).questions[1]?.correct, '2');
 });
 
 test('a late answer is believed while its device may have been away, and none after the right ones were read', async () => {
   const { key, ends } = begin('Unit Test 3');
-  await asha().publishExam({ exam: key, state: 'P' });
+  await asha().publishExam({ exam: key, published: true });
   const phone = meera();
   const open = async () => (await paper(key, 'm', phone)).questions;
   const [question] = await open();
   const save = (answer: string, given: number | '') =>
-    phone.saveAnswer({ answer, files: '', review: 'N', sheet: question!.key, question: question!.id, given });
+    phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
-  const look = (by: ReturnType<typeof meera>) => by.givenExams({ kind: 'A', month: '-1' });
+  const look = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: '-1' });
   // A practice that began earlier is open for longer.
   assert.equal((await look(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
@@ -128,7 +128,7 @@ test('a late answer is believed while its device may have been away, and none af
   await results(false);
   await open();
   await results(true);
-  await paper(key, '', nina(), 'V');
+  await paper(key, '', nina(), 'read');
   await results(false);
   await assert.rejects(open(), refused(examCodes.over));
 });
@@ -138,7 +138,7 @@ test('the photo of an answer stays, also when the answer holds another one by no
   const question = (await paper(key)).questions[2]!;
   const { account } = store.one<{ account: number }>("select account from exam_sheet where device = 'phone'")!;
   const save = (files: string) =>
-    nina().saveAnswer({ answer: '', files, review: 'N', sheet: question.key, question: question.id });
+    nina().saveAnswer({ answer: '', files, review: false, sheet: question.key, question: question.id });
   const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(id => {
     store.run(
       "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
@@ -159,7 +159,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   const { key } = begin('Plants, practice');
   const [question] = (await paper(key)).questions;
   const save = (sheet: string) =>
-    nina().saveAnswer({ answer: '1', files: '', review: 'N', sheet, question: question!.id });
+    nina().saveAnswer({ answer: '1', files: '', review: false, sheet, question: question!.id });
   await save(question!.key);
   await assert.rejects(paper(key, 'tablet'), refused(examCodes.otherDevice));
 
@@ -198,13 +198,13 @@ test('answers are checked after the end; a student sees the result and asks for 
   const mark = (marks: string) => ravi().saveMarks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(1002));
 
-  const result = async () => (await paper(key, '', nina(), 'V')).questions[2]!;
+  const result = async () => (await paper(key, '', nina(), 'read')).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
   assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], [true, false]);
   await mark('2.5');
   const { score, remark, recheck } = await result();
-  assert.deepEqual([score, remark, recheck], ['2.5', 'Better', 'N']);
-  const given = (await nina().givenExams({ kind: 'I', month: '-1' })).exams.find(
+  assert.deepEqual([score, remark, recheck], ['2.5', 'Better', false]);
+  const given = (await nina().givenExams({ over: true, month: '-1' })).exams.find(
     ({ title }) => title === 'Unit Test 1',
   );
   assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
@@ -216,9 +216,9 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const [old, next] = [nina(), nina()];
   const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
   await free();
-  const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks !== '0');
+  const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);
   const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
-    by.saveAnswer({ answer, files: '', review: 'N', sheet, question: questions[question]!.id, given });
+    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[question]!.id, given });
   const before = questions[0]!.key;
   await free();
   setClock(at(10));
@@ -226,7 +226,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
   setClock(at(12));
   await save(next, after, 0, '1', at(11));
   // The next phone only marks the second question.
-  const marked = { answer: '', files: '', review: 'Y', sheet: after, question: questions[1]!.id, given: at(11) };
+  const marked = { answer: '', files: '', review: true, sheet: after, question: questions[1]!.id, given: at(11) };
   await next.saveAnswer(marked);
   // Both were given on the old phone without a network.
   await save(old, before, 0, '0', at(9));
@@ -239,7 +239,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
     questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
   );
-  assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, 'Y');
+  assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
   const list = await row(key);
   const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, answers: 'reset', seen: seenOf(seen) });
@@ -257,9 +257,9 @@ test('options keep their places once somebody sits the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await paper(exam, 'm', meera());
   const writer = actAs('9000000002', ({ type }) => type === 'S').service(examService);
-  await writer.publishExam({ exam, state: 'D' });
+  await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });
-  const question = questions.find(({ type }) => type === 'O')!;
+  const question = questions.find(({ type }) => type === 'options')!;
   const { marks, text, correct, key } = question;
   const [first, second, ...rest] = readOptions(question.options) as [string, string, ...string[]];
   const save = (options: string[], more = {}) =>
@@ -270,5 +270,5 @@ test('options keep their places once somebody sits the exam', async () => {
   await assert.rejects(save([second, ...rest]), refused(2000));
   await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(2000));
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
-  await writer.publishExam({ exam, state: 'P' });
+  await writer.publishExam({ exam, published: true });
 });

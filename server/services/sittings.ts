@@ -1,13 +1,12 @@
 /** The service of exams as students sit them and teachers check them. */
 import { isDay } from '../../contract/dates.ts';
-import { limits, marksScale, readOptions } from '../../contract/paper.ts';
+import { limits, readOptions } from '../../contract/paper.ts';
 import { examCodes, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
-import { flag } from '../../contract/wire.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
-import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
+import { paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
@@ -54,10 +53,10 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
       row: text(sheet && `${sheet.id}-${row.id}`),
       answer: text(row.answer),
       answerFiles: text(row.answer_files),
-      review: flag(row.review),
+      review: !!row.review,
       score: isMarked ? text(row.score) : '',
-      marking: flag(isMarked),
-      recheck: flag(row.recheck),
+      marked: isMarked,
+      recheck: !!row.recheck,
       remark: withResult ? text(row.remark) : '',
       correct: withResult ? String(row.correct) : '',
       key,
@@ -73,19 +72,18 @@ function nextFirst(exams: readonly Exam[]) {
 }
 
 serve(sittingService, {
-  givenExams(caller, { kind, month }) {
-    if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
+  givenExams(caller, { over, month }) {
+    if (over && month !== '-1' && !isDay(month)) return invalid;
     const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
-    const found =
-      kind === 'A'
-        ? nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }))
-        : examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until });
+    const found = over
+      ? examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until })
+      : nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }));
     return { exams: found.map(exam => givenExam(caller, exam)), time: clock() };
   },
   openPaper(caller, { exam, mode, device, model }) {
     const reply = { sections: sectionsOf(exam), time: clock(), name: caller.name };
     if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
-    if (mode === 'V') {
+    if (mode === 'read') {
       if (!exam.results) return notAllowed;
       if (!exam.revealed) changeExam(exam, { revealed: 1 });
       return { ...reply, questions: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
@@ -104,13 +102,7 @@ serve(sittingService, {
         ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length
         : answer.length <= limits.answer;
     if (!isGood) return invalid;
-    const errorCode = saveAnswer(
-      caller,
-      sheet,
-      question,
-      { answer, files, review: Number(review === 'Y') },
-      Number(given),
-    );
+    const errorCode = saveAnswer(caller, sheet, question, { answer, files, review: Number(review) }, Number(given));
     return errorCode ? { errorCode } : { time: clock() };
   },
   askForRecheck(_, { sheet, question }) {
@@ -169,12 +161,12 @@ serve(sittingService, {
       })),
     };
   },
-  saveMarks(_, { sheet: { exam, sheet }, question: id, marks, remark }) {
-    const question = questionIn(exam, id);
-    if (!question || !marksScale.includes(marks) || Number(marks) > question.marks) return invalid;
+  saveMarks(_, { sheet: { exam, sheet }, question: id, marks: typed, remark }) {
+    const [question, marks] = [questionIn(exam, id), readMarks(typed)];
+    if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: examCodes.notOver };
     if (!sheet) return notAllowed;
-    mark(sheet, question, Number(marks), remark);
+    mark(sheet, question, marks, remark);
     return {};
   },
   versions: (_, { sheet: { sheet }, question }) => ({

@@ -94,7 +94,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const phone = connect(sittingService, { call } as unknown as Remote);
     const open = async (pause = 1000): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
       try {
-        return await phone.openPaper({ exam, mode: 'S', device: `phone ${index}`, model: 'Bench' });
+        return await phone.openPaper({ exam, mode: 'sit', device: `phone ${index}`, model: 'Bench' });
       } catch (error) {
         if (!(error instanceof Refused && error.code === examCodes.queue)) throw error;
         await wait(pause);
@@ -107,9 +107,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const given = new Map<string, string>();
     for (let turn = 0; Date.now() < end; turn++) {
       const { id, key: sheet, type } = questions[turn % questions.length]!;
-      const answer = type === 'O' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
+      const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
       const began = Date.now();
-      await phone.saveAnswer({ answer, files: '', review: 'N', sheet, question: id, given: began });
+      await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
       given.set(id, answer);
       await wait(Math.max(every - (Date.now() - began), 0));
     }

@@ -18,7 +18,7 @@ const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4)
 
 function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {
   const email = typed.trim();
-  if (!email) return none === 'Y' ? undefined : texts.empty;
+  if (!email) return none ? undefined : texts.empty;
   if (!isMail(email)) return texts.noMail;
   return isShort(email) ? 'Enter valid Email ID' : undefined;
 }

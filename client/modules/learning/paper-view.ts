@@ -35,10 +35,10 @@ export const filesOf = (list: string) => {
   const files = readList(list);
   return files.length ? showAttachments(files, { auto: true }) : '';
 };
-/** What is said of an option, beside its text. */
-export const optionList = (options: string, looks: (index: number) => { look?: string; note?: string } = () => ({})) =>
+/** `looks` says what else is to be seen of an option, by its place as answers have it. */
+export const optionList = (options: string, looks: (place: string) => { look?: string; note?: string } = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
-    const { look = '', note } = looks(index);
+    const { look = '', note } = looks(String(index));
     return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
   })}</ol>`;
 export const wordsOf = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
@@ -64,7 +64,7 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     return html`<article class="question" aria-label=${label}>
       <header><b>${label}</b>${isStem(question) || marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
         ${tools?.(one)}</header>
-      ${wordsOf(question)}${question.type === 'O' && !isStem(question) ? options(question) : ''}
+      ${wordsOf(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
       ${under.map(draw)}${below?.(one)}</article>`;
   };
   return repeat(

@@ -51,18 +51,17 @@ const composer = createComposer({
 async function send() {
   if (!(await composer.isReady())) return;
   const to = { ...form.values };
-  const { audience, website } = to;
   const { text } = composer;
   const sent = await ask(
     server.addNotice(
       {
         title: 'Notice',
         text: text.trim() || ' ',
-        audience,
+        audience: to.audience,
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNames),
         files: composer.list(),
-        website: website === 'Y',
+        website: form.isYes('website'),
       },
       composer,
     ),

@@ -11,6 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
+import { yesOrNo } from '../../../kit/select.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
@@ -55,10 +56,7 @@ const form = createForm([
     start: 'Y',
     stays: true,
     when: () => isSchool,
-    options: [
-      { value: 'Y', label: 'Yes' },
-      { value: 'N', label: 'No' },
-    ],
+    options: yesOrNo,
   },
   ...firstFees,
 ]);
@@ -81,12 +79,12 @@ export async function admitTo(place: Place) {
 }
 
 type Entry = ReturnType<typeof form.read>;
-async function admitToSchool(place: Place, { name, phone, other, withFee, ...entered }: Entry) {
+async function admitToSchool(place: Place, { name, phone, other, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
   const call = school.admitStudent(
     {
-      ...{ admissionId, gender, birth, blood, mother, father, address, mail, first, last, fee: withFee },
+      ...{ admissionId, gender, birth, blood, mother, father, address, mail, first, last, fee: form.isYes('withFee') },
       // Today, as the server has it: a second try after midnight is still the same call.
       ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
     },

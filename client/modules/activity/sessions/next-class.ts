@@ -12,7 +12,7 @@ import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
-import { optionsOf, select } from '../../../kit/select.ts';
+import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
@@ -77,10 +77,7 @@ const form = createForm([
     label: 'Charge Fees',
     kind: 'choice',
     start: 'Y',
-    options: [
-      { value: 'Y', label: 'Yes' },
-      { value: 'N', label: 'No' },
-    ],
+    options: yesOrNo,
   },
 ]);
 
@@ -100,7 +97,7 @@ async function promote() {
     to: steps.map(({ to }) => to.id),
     toClass: steps.map(({ to }) => to.classId),
     target,
-    charges: form.values.charges === 'Y',
+    charges: form.isYes('charges'),
   });
   if (!(await ask(call, { done: 'Promoted Successfully' }))) return;
   // Who has gone on is not offered again.

@@ -26,10 +26,13 @@ export const photoDraft = 'exam answer ';
 export interface Given {
   answer: string;
   files: string;
-  /** "Y": to be looked at again. */
-  review: string;
+  /** To be looked at again. */
+  review: boolean;
 }
-export interface Entry extends Given {
+/** An answer as the device keeps it, whichever version of the app wrote it. */
+export interface Entry extends Omit<Given, 'review'> {
+  /** "Y" or "N". */
+  review: string;
   /** In an exam its plain id, in a test `inTest` of the id that calls take. */
   question: string;
   /** Names the sheet and the device's turn. */
@@ -208,7 +211,7 @@ export const unsent = async () =>
 async function deliver({ question, sheet, answer, given, files, review }: Entry, account: string) {
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (!question.startsWith(testMark))
-    return (await service.saveAnswer({ question, sheet, answer, given, files, review }, options)).time;
+    return (await service.saveAnswer({ question, sheet, answer, given, files, review: review === 'Y' }, options)).time;
   const choice = { sheet, question: testKey(question), option: answer, last: false, given };
   return (await tests.saveChoice(choice, options)).time;
 }

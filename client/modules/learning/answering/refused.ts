@@ -30,7 +30,7 @@ const inExam = ({ title, reply }: KeptPaper) =>
   replyFromBefore(sittingService.methods.openPaper.reply, reply).questions.map(
     ({ id, text, type, options }): [string, Asked] => {
       const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
-      return [id, { title, text, words: type === 'O' ? chosen : plain }];
+      return [id, { title, text, words: type === 'options' ? chosen : plain }];
     },
   );
 const inOneTest = ({ title, reply }: KeptPaper) =>

@@ -28,8 +28,8 @@ const early = 'The exam is not over. Nobody can answer any more once its results
 
 export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload, showDraft }: List) {
   const { key, results, rechecks, marksHidden } = exam;
-  const publishes = all || exam.kind === 'P';
-  const isRunning = exam.kind === 'E' && clock.now() < endOf(exam);
+  const publishes = all || exam.kind === 'practice';
+  const isRunning = exam.kind === 'exam' && clock.now() < endOf(exam);
   const changes = isDraft && isAuthor(exam);
   /** Asks, sends it and reads the list anew. */
   const item = (
@@ -43,7 +43,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       if (await ask(call(), { cover: true, done })) await after();
     },
   });
-  const setState = (state: string) => () => exams.publishExam({ state, exam: key });
+  const setPublished = (published: boolean) => () => exams.publishExam({ published, exam: key });
   const setResults = () => exams.publishResults({ flag: !results, exam: key });
   const setRechecks = () => exams.allowRechecks({ flag: !rechecks, exam: key });
   const hideMarks = () => exams.hideMarks({ flag: !marksHidden, exam: key });
@@ -56,8 +56,8 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
-      isDraft && publishes && item('Publish & Lock', setState('P')),
-      !isDraft && publishes && item('UnPublish', setState('D')),
+      isDraft && publishes && item('Publish & Lock', setPublished(true)),
+      !isDraft && publishes && item('UnPublish', setPublished(false)),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
       !isDraft &&
         publishes &&
@@ -84,16 +84,16 @@ const message = createForm([
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
   message.begin(`exam ${id} message`);
   // It is published once; another message is only sent.
-  let state = isDraft ? 'P' : 'D';
+  let publishes = isDraft;
   go(
     formScreen({
       title: 'Notify',
       form: message,
       keeps: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ state, text, exam: key }, message), { done: moduleTexts.sent });
-        if (sent && state === 'P') void reload();
-        if (sent) state = 'D';
+        const sent = await ask(exams.announceExam({ publishes, text, exam: key }, message), { done: moduleTexts.sent });
+        if (sent && publishes) void reload();
+        if (sent) publishes = false;
         return sent;
       },
     }),

@@ -110,7 +110,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
   return html`${paperView(paper.sections, numbered(paper.questions), {
     empty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>
-      optionList(options, index => (index === Number(correct) ? { look: 'right', note: 'Correct' } : {})),
+      optionList(options, place => (place === correct ? { look: 'right', note: 'Correct' } : {})),
     ...(mayChange ? tools(paper) : {}),
   })}`;
 }

@@ -1,18 +1,20 @@
 /** When an exam is, and what it is called. */
 import { required, text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
+import { flag } from '../../../../contract/wire.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
+import { yesOrNo } from '../../../kit/select.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
 const tooSoon = 'The end must be after the start';
 /** Who has just written a practice often writes another one. */
-let lastKind = 'E';
+let lastKind = 'exam';
 const form = createForm([
   {
     name: 'kind',
@@ -21,9 +23,10 @@ const form = createForm([
     start: () => lastKind,
     changed: kind => (lastKind = kind),
     options: [
-      { value: 'E', label: 'Exam' },
-      { value: 'P', label: 'Practice' },
+      { value: 'exam', label: 'Exam' },
+      { value: 'practice', label: 'Practice' },
     ],
+    was: { E: 'exam', P: 'practice' },
   },
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },
   {
@@ -31,10 +34,7 @@ const form = createForm([
     label: 'Shuffle questions',
     kind: 'select',
     start: 'Y',
-    options: [
-      { value: 'Y', label: 'Yes' },
-      { value: 'N', label: 'No' },
-    ],
+    options: yesOrNo,
   },
   { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: follow },
   { name: 'startTime', label: 'Time', kind: 'time', rule: required },
@@ -62,6 +62,8 @@ function follow(day: string) {
 }
 const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
+const entered = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
+
 /** `show` opens the list where the exam of a day stands. */
 export function addExam(reload: () => unknown, show: (day: string) => unknown) {
   form.begin('exam new');
@@ -72,7 +74,7 @@ export function addExam(reload: () => unknown, show: (day: string) => unknown) {
       keeps: true,
       closes: true,
       async save(values) {
-        const reply = await ask(exams.addExam(values, form), { done: texts.created, failed: reload });
+        const reply = await ask(exams.addExam(entered(values), form), { done: texts.created, failed: reload });
         made = reply && { key: reply.key, day: values.startDay };
         return made;
       },
@@ -86,7 +88,8 @@ export function addExam(reload: () => unknown, show: (day: string) => unknown) {
   );
 }
 export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
-  const { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions } = exam;
+  const { kind, title, startDay, startTime, endDay, endTime, instructions } = exam;
+  const shuffle = flag(exam.shuffle);
   lastKind = kind;
   form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
   go(
@@ -94,7 +97,7 @@ export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
       ...looks,
       edits: true,
       async save(values) {
-        const call = exams.changeExam({ exam: exam.key, ...values });
+        const call = exams.changeExam({ exam: exam.key, ...entered(values) });
         const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) void show(values.startDay);
         return saved;

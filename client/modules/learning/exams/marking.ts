@@ -86,8 +86,7 @@ async function save(sheet: Sheet, answer: Answer) {
 }
 
 /** Up to what the question is worth. */
-const scaleOf = ({ marks }: Answer) =>
-  marksScale.includes(marks) ? marksScale.slice(0, marksScale.indexOf(marks) + 1) : marksScale;
+const scaleOf = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
 function marking(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
   const isUnsaved = !!readDraft(draftOf(answer));
@@ -123,7 +122,7 @@ function given(sheet: Sheet, answer: Answer, label: string) {
   const photos = readList(answer.answerFiles);
   const isGiven = !!answer.answer || photos.length > 0;
   return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>${lateText(answer.late)}
-    ${answer.type === 'O' ? '' : html`<p class="words">${answer.answer || (photos.length ? '' : '–')}</p>`}
+    ${answer.type === 'options' ? '' : html`<p class="words">${answer.answer || (photos.length ? '' : '–')}</p>`}
     ${
       photos.length
         ? html`<ul class="photos">${photos.map(
@@ -139,8 +138,8 @@ function given(sheet: Sheet, answer: Answer, label: string) {
     }</div>`;
 }
 const options = ({ options, correct, answer }: Answer) =>
-  optionList(options, index => {
-    const [isRight, isOwn] = [index === Number(correct), answer !== '' && index === Number(answer)];
+  optionList(options, place => {
+    const [isRight, isOwn] = [place === correct, place === answer];
     return { look: isRight ? 'right' : isOwn ? 'wrong' : '', ...(isOwn ? { note: 'Your Answer' } : {}) };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {

@@ -43,7 +43,7 @@ function photosView(question: SatQuestion) {
 }
 
 export async function openPreview(exam: ExamRow) {
-  const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'V' });
+  const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
     cover: true,
     codes: { [examCodes.queue]: () => say('Please wait and Try Again') },

@@ -30,8 +30,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
   const marks = (): Option[] =>
     marksScale
-      .filter(one => stem === 'may' || isStem({ marks: one }) === (stem === 'must'))
-      .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
+      .filter(marks => stem === 'may' || isStem({ marks }) === (stem === 'must'))
+      .map(marks => ({ value: String(marks), label: marks || isShared() ? String(marks) : '0 (shared text)' }));
 
   const form = createForm([
     {
@@ -57,11 +57,12 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       name: 'type',
       label: 'Define question',
       kind: 'choice',
-      start: 'S',
+      start: 'words',
       options: [
-        { value: 'O', label: 'Objective' },
-        { value: 'S', label: 'Subjective' },
+        { value: 'options', label: 'Objective' },
+        { value: 'words', label: 'Subjective' },
       ],
+      was: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
     // Drawn below: the texts of the options as a list, and the place of the right one.
@@ -88,8 +89,12 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
+  /** A stem. */
+  function isShared(): boolean {
+    return form.values.marks === '0';
+  }
   function isObjective(): boolean {
-    return form.values.type === 'O' && form.values.marks !== '0';
+    return form.values.type === 'options' && !isShared();
   }
   const options = (): string[] => JSON.parse(form.values.options || blank);
   const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
@@ -122,13 +127,16 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     if (isObjective() && form.values.more.trim()) addOption();
     const { section: id, marks, text } = form.read();
     const section = paper.sections.find(one => one.id === id)!.key;
-    const type = isObjective() ? 'O' : 'S';
-    const list = type === 'O' ? options().map(one => one.trim()) : [];
-    return { section, marks, text, type, correct: type === 'O' ? form.values.correct : '-1', options: toOptions(list) };
+    const type = isObjective() ? 'options' : 'words';
+    const choice = {
+      correct: isObjective() ? form.values.correct : '-1',
+      options: toOptions(isObjective() ? options().map(one => one.trim()) : []),
+    };
+    return { section, marks, text, type, ...choice };
   }
 
   const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
-  return { form, entry, row, isObjective, optionRows };
+  return { form, entry, row, isShared, isObjective, optionRows };
 }
 
 const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
@@ -136,7 +144,11 @@ const hasFiles = (composer: Composer) => composer.busy || composer.files.length 
 /** Below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
-  const { form, entry, row, isObjective, optionRows } = createQuestionForm(paper, mode, stem ? 'never' : 'may');
+  const { form, entry, row, isShared, isObjective, optionRows } = createQuestionForm(
+    paper,
+    mode,
+    stem ? 'never' : 'may',
+  );
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
@@ -173,7 +185,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         return true;
       },
       view: () => html`<div class="form">${row(['section', 'marks', 'parent'])}
-        ${form.values.marks === '0' ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : row(['type'])}
+        ${isShared() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : row(['type'])}
         ${row(['text'])}${isObjective() ? optionRows() : ''}
         <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
     }),
@@ -190,7 +202,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
     isPart ? 'never' : hasParts ? 'must' : 'may',
   );
   const texts_ = JSON.stringify(readOptions(question.options));
-  form.begin(`exam question ${id}`, { section, marks, type, text, correct, options: texts_ });
+  form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options: texts_ });
   go(
     formScreen({
       look: 'question-form',

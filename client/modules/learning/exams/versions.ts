@@ -1,7 +1,7 @@
 /** How an answer came about: every version that was saved, and what changed. */
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
-import { letter } from '../../../../contract/paper.ts';
+import { answerText } from '../../../../contract/paper.ts';
 import type { CheckedAnswer } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
@@ -10,10 +10,10 @@ import { filesOf } from '../paper-view.ts';
 import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
-export async function openVersions({ key, id, type }: CheckedAnswer) {
-  const versions = (await ask(sittings.versions({ sheet: key, question: id }), { cover: true }))?.versions;
+export async function openVersions(answered: CheckedAnswer) {
+  const versions = (await ask(sittings.versions({ sheet: answered.key, question: answered.id }), { cover: true }))
+    ?.versions;
   if (!versions) return;
-  const shown = (answer: string) => (type === 'O' && answer ? letter(Number(answer)) : answer);
   const filesIn = ({ files }: { files: string }) => readList(files).length;
   go({
     title: 'Answer Revision',
@@ -23,7 +23,7 @@ export async function openVersions({ key, id, type }: CheckedAnswer) {
         const before = versions[at - 1];
         const change = before && changeText(version.answer !== before.answer, filesIn(version) - filesIn(before));
         return html`<li class="row"><span class="text"><small>${hourText(version.time)}</small>
-        <span class="words">${shown(version.answer)}</span>${filesOf(version.files)}
+        <span class="words">${answerText(answered, version.answer)}</span>${filesOf(version.files)}
         ${change ? html`<small>${change}</small>` : ''}</span></li>`;
       })}</ol>`,
   });

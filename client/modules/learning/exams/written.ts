@@ -39,7 +39,7 @@ function load(change: Partial<typeof state> = {}) {
   Object.assign(state, none, change);
   const { tab, month } = state;
   return records.load(async () => {
-    const call = exams.exams({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
+    const call = exams.exams({ published: tab === 'Published', month: month.from });
     const reply = await ask(call, { cover: true });
     if (reply) {
       clock.hear(reply.time);
@@ -61,7 +61,7 @@ const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openC
 const options = (exam: ExamRow) =>
   optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showDraft }));
 const nameOf = (exam: ExamRow) =>
-  html`${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}`;
+  html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
   return html`${dayOver(exam, records.shown)}
@@ -95,8 +95,8 @@ function filters() {
   const classes = rows.flatMap(exam => named(exam.classIds, namesIn(exam.places).map(classOf)));
   const subjects = rows.flatMap(exam => named(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
-    ['P', 'Practice'],
-    ['E', 'Exam'],
+    ['practice', 'Practice'],
+    ['exam', 'Exam'],
   ]);
   const only = (name: keyof typeof none) => (key: string) => void Object.assign(state, none, { [name]: key });
   return html`<div class="narrows">

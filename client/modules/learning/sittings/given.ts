@@ -24,19 +24,20 @@ const records = createRecords<GivenExam>();
 
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
-  const kind = state.tab === 'Active' ? 'A' : 'I';
-  const month = (kind === 'I' && state.month) || '-1';
+  const over = state.tab === 'Inactive';
+  const month = (over && state.month) || '-1';
+  const name = `list ${over ? 'I' : 'A'}${month}`;
   return records.load(async () => {
-    const reply = await ask(service.givenExams({ kind, month }), { cover: true });
-    if (reply) void keep(`list ${kind}${month}`, reply.exams);
+    const reply = await ask(service.givenExams({ over, month }), { cover: true });
+    if (reply) void keep(name, reply.exams);
     if (reply) return reply.exams;
-    const exams = await readKept<object[]>(`list ${kind}${month}`);
+    const exams = await readKept<object[]>(name);
     return exams && replyFromBefore(sittingService.methods.givenExams.reply, { exams }).exams;
   });
 }
-const start = async (exam: GivenExam, mode: 'S' | 'V') =>
+const start = async (exam: GivenExam, mode: 'sit' | 'read') =>
   (await import('./sitting.ts')).openExam(exam, mode, () => void load());
-const view = (exam: GivenExam) => (exam.results ? start(exam, 'V') : say('Result not Published'));
+const view = (exam: GivenExam) => (exam.results ? start(exam, 'read') : say('Result not Published'));
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
@@ -47,12 +48,12 @@ const next = () =>
 setInterval(redraw, 10_000);
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
-const practice = ({ kind }: GivenExam) => (kind === 'P' ? html`<small class="tag">Practice</small>` : '');
+const practice = ({ kind }: GivenExam) => (kind === 'practice' ? html`<small class="tag">Practice</small>` : '');
 const isMarked = ({ results, marksHidden }: GivenExam) => results && !marksHidden;
 const ways = (exam: GivenExam) => {
   const name = nameOf(exam);
   return html`<p class="ways">
-    ${state.tab === 'Active' ? html`<button class="main ${exam === next() ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
+    ${state.tab === 'Active' ? html`<button class="main ${exam === next() ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'sit')}>Start</button>` : ''}
     <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p>`;
 };
 const row = (exam: GivenExam) => {

@@ -63,7 +63,7 @@ export function fillPaper(
   Object.assign(paper, { around, sections, rows: numbered(questions), given, current: 0, step });
 }
 
-const nothing: Given = { answer: '', files: '', review: 'N' };
+const nothing: Given = { answer: '', files: '', review: false };
 export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? nothing;
 export const isAnswered = (question: SatQuestion) => Boolean(givenTo(question).answer || givenTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));

@@ -11,7 +11,7 @@ import { wordsOf } from '../paper-view.ts';
 import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
-  if (givenTo(question).review === 'Y') return 'review';
+  if (givenTo(question).review) return 'review';
   return isAnswered(question) ? 'answered' : 'open';
 };
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
@@ -56,7 +56,7 @@ const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
 const refuse = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);
-  if (question.type !== 'O')
+  if (question.type === 'words')
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
         @input=${(event: Event) => change(question, { answer: typed(event) }, true)}
@@ -92,8 +92,8 @@ export const oneQuestion: Screen = {
         ${stem ? html`<div class="stem">${wordsOf(stem)}</div>` : ''}${wordsOf(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
-          .checked=${live(givenTo(question).review === 'Y')}
-          @change=${(event: Event) => change(question, { review: ticked(event) ? 'Y' : 'N' })}></label>
+          .checked=${live(givenTo(question).review)}
+          @change=${(event: Event) => change(question, { review: ticked(event) })}></label>
       </article>`;
   },
 };

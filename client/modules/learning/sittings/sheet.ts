@@ -1,7 +1,7 @@
 /** A paper as a whole: its cover, the instructions, then all questions by section. */
 import './exams.css';
 import { html } from 'lit-html';
-import { isStem, letter } from '../../../../contract/paper.ts';
+import { answerText, isStem } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
@@ -13,10 +13,10 @@ import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.around.mode === 'result';
 const optionsOf = (question: SatQuestion) => {
-  const options = optionList(question.options, index => {
-    const isOwn = givenTo(question).answer === String(index);
+  const options = optionList(question.options, place => {
+    const isOwn = givenTo(question).answer === place;
     if (!isResult()) return isOwn ? { look: 'own' } : {};
-    const isRight = question.correct === String(index);
+    const isRight = question.correct === place;
     return {
       look: isRight ? 'right' : isOwn ? 'wrong' : '',
       ...(isOwn ? { note: 'Your Answer' } : isRight ? { note: 'Correct' } : {}),
@@ -29,19 +29,15 @@ function answerOf(question: SatQuestion) {
   const { answer, files } = givenTo(question);
   const { mode, recheck } = paper.around;
   if (!isAnswered(question) || mode === 'preview') return '';
-  const text = question.type === 'O' ? letter(Number(answer)) : answer;
+  const text = answerText(question, answer);
   return html`<div class="answer"><small>Answer</small>${text ? html`<p class="words">${text}</p>` : ''}${filesOf(files)}
     ${
-      recheck && question.recheck !== 'Y'
-        ? html`<button class="quiet" @click=${() => recheck(question)}>Recheck</button>`
-        : ''
+      recheck && !question.recheck ? html`<button class="quiet" @click=${() => recheck(question)}>Recheck</button>` : ''
     }</div>`;
 }
-const resultOf = ({ marking, score, marks, remark }: SatQuestion) =>
+const resultOf = ({ marked, score, marks, remark }: SatQuestion) =>
   html`${
-    marking.split('@')[0] === 'Y' && !paper.around.marksHidden
-      ? html`<p class="score">Scored : ${score}/${marks}</p>`
-      : ''
+    marked && !paper.around.marksHidden ? html`<p class="score">Scored : ${score}/${marks}</p>` : ''
   }${remark ? html`<p class="words"><b>Remark :</b> ${remark}</p>` : ''}`;
 function below({ question, label }: Row) {
   if (isStem(question)) return '';

@@ -6,6 +6,7 @@ import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
+import { flag } from '../../../../contract/wire.ts';
 import { device } from '../../../device/device.ts';
 import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
@@ -52,7 +53,7 @@ function showQueue() {
   closeQueue = showOverlay(queueText, view, { firm: true, closed: () => state.queued && showQueue() });
 }
 /** Asks until the server lets the student in, or says why not. */
-async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'S' | 'V') {
+async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
   const start = here(`${startDay} ${startTime}:00`);
   const notYet = () =>
     say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
@@ -90,12 +91,12 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => 
   questions: reply.questions.map(question => {
     const own = known.get(question.id);
     return own?.sheet === question.key
-      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review }
+      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review === 'Y' }
       : question;
   }),
 });
 
-export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => void) {
+export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () => void) {
   if (state.queued) return say(queueText);
   const reply = await askForPaper(exam, mode);
   const around = {
@@ -108,7 +109,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     instructions: exam.instructions,
     marksHidden: exam.marksHidden,
   } as const;
-  if (mode === 'V') {
+  if (mode === 'read') {
     if (!reply) return;
     fillPaper({ ...around, mode: 'result', recheck: exam.rechecks ? askForRecheck : undefined }, reply);
     return go(sheet);
@@ -131,7 +132,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
 async function askForRecheck(question: SatQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
   const call = service.askForRecheck({ sheet: question.key, question: question.id });
-  if (await ask(call, { done: texts.updated })) question.recheck = 'Y';
+  if (await ask(call, { done: texts.updated })) question.recheck = true;
 }
 
 /* While it runs */
@@ -143,8 +144,10 @@ const photosFor = (question: SatQuestion) =>
       : void addToKept(question.id, files),
   );
 /** After the end only photos arrive, which were taken before it. */
-const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing, taken = clock.now()) =>
-  save({ ...given, question: question.id, sheet: question.key, given: Math.min(taken, endOf(state.exam)) }, typing);
+const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing, taken = clock.now()) => {
+  const answer = { ...given, review: flag(given.review), question: question.id, sheet: question.key };
+  save({ ...answer, given: Math.min(taken, endOf(state.exam)) }, typing);
+};
 
 const answering: Pick<
   Surroundings,
@@ -156,7 +159,7 @@ const answering: Pick<
   changed: saveGiven,
   photos: question => photosFor(question).view(),
   mayMove(question) {
-    if (question.type === 'O') return true;
+    if (question.type === 'options') return true;
     const photos = photosFor(question);
     // Without a network they go on by themselves, later.
     const problem =
@@ -183,7 +186,7 @@ function startClock() {
     async hear() {
       retryPhotos();
       const began = performance.now();
-      const reply = await quietly(service.givenExams, { kind: 'A', month: '-1' });
+      const reply = await quietly(service.givenExams, { over: false, month: '-1' });
       if (reply) clock.hear(reply.time, performance.now() - began);
     },
   });
