@@ -20,6 +20,20 @@ async function answersOf(person: Person, device?: string) {
 }
 const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
 
+/** What the phone keeps of papers and lists, as earlier versions of the app left it. */
+function keepAsBefore({ page }: Person) {
+  const letters = {
+    ...{ '"type":"options"': '"type":"O"', '"type":"words"': '"type":"S"', '"kind":"practice"': '"kind":"P"' },
+    ...{ '"marks":1,': '"marks":"1",', '"marks":2,': '"marks":"2",', '"review":false': '"review":"N"' },
+  };
+  const value = Object.keys(letters).reduce(text => `replace(${text}, ?, ?)`, 'value');
+  const update = { sql: `UPDATE Exm_Kept SET value = ${value}`, values: Object.entries(letters).flat() };
+  return page.evaluate(
+    one => (window as unknown as { runSql(list: object[]): Promise<unknown> }).runSql([one]),
+    update,
+  );
+}
+
 test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
   const nina = await phone('9000000008', 'Nina Paul');
   await nina.page.context().addInitScript(() => {
@@ -45,6 +59,8 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
+  // The app was updated meanwhile, too.
+  await keepAsBefore(nina);
   const context = nina.page.context();
   // The phone corrects its clock, by more than the exam takes.
   await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * 86_400_000)));
@@ -54,9 +70,11 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await again.page.goto(server.url);
   await again.open('Nina Paul');
   const rest = await openExams(again);
+  await rest.getByText('Practice', { exact: true }).waitFor();
   await rest.getByRole('button', { name: start }).click();
   await rest.getByRole('button', { name: 'Continue' }).click();
   await expect(rest.getByText('3/3')).toBeVisible();
+  await expect(rest.getByText('Mango tree')).toBeVisible();
   await rest.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   await expect(rest.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
   await expect(rest.getByText('Kept on this phone').last()).toBeVisible();
