@@ -136,11 +136,13 @@ test('a form tells all its problems at once, keeps what a refusal leaves and emp
   await back();
   await press('No');
   await expect(frame.getByLabel('Remark')).toHaveValue('Travel');
+  // As keyboards write what they propose.
   await name.fill('Asha Rao ');
-  await name.fill('Asha Rao');
   await name.press('Enter');
   await expect(toast).toHaveText('Submitted Successfully');
-  await expect(frame.getByText('"phone":"9876543210"')).toContainText('"born":"2019-01-05","amount":"125"');
+  await expect(frame.getByText('"name":"Asha Rao","phone":"9876543210"')).toContainText(
+    '"born":"2019-01-05","amount":"125"',
+  );
   await expect(frame.getByText('"subject":"2","also":"1,3","mode":"cheque","number":"123456"')).toBeVisible();
   for (const label of ['Name', 'Born', 'Subject', 'Cheque number'])
     await expect(frame.getByLabel(label, { exact: true })).toHaveValue('');

@@ -94,21 +94,22 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
+  /** Phones put a blank behind every word that they propose. */
+  function asSaved(field: Field) {
+    const { read = (value: string) => value.trim() } = kindOf(field.kind);
+    return read(held(field));
+  }
   /** What a record had before may be older than the rule: nobody has to mend what they did not touch. */
   const isKept = (field: Field) => {
     const value = values[field.name];
     return !!value && value === before[field.name] && value !== startOf(field);
   };
   function problemOf(field: Field): string | undefined {
-    const { read, check, unread } = kindOf(field.kind);
+    const { check = checkRule, unread } = kindOf(field.kind);
     const element = document.getElementById(idOf(field));
     if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
-    const value = held(field);
-    const rule = isKept(field) ? undefined : field.rule;
-    const problem = check
-      ? check(value, rule)
-      : checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), rule);
-    return problem ?? field.check?.(value, values);
+    const value = asSaved(field);
+    return check(value, isKept(field) ? undefined : field.rule) ?? field.check?.(value, values);
   }
   function show(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
@@ -234,13 +235,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       if (field) complain(field, problem);
     },
     /** What is to be saved: without blanks around it, and nothing from fields that are not shown. */
-    read: () =>
-      Object.fromEntries(
-        all.map(field => {
-          const { read = (value: string) => value.trim() } = kindOf(field.kind);
-          return [field.name, isShown(field) ? read(held(field)) : ''];
-        }),
-      ) as Values<F>,
+    read: () => Object.fromEntries(all.map(field => [field.name, isShown(field) ? asSaved(field) : ''])) as Values<F>,
     /** As if the person had written it: for keys and texts to tap. */
     write(name: Name, value: string) {
       const field = all.find(field => field.name === name);

@@ -8,8 +8,6 @@ export interface KitSettings {
   item: string;
   /** Texts of the codes that the server and the page's own checks use, beside the common ones. */
   messages: Record<number, string>;
-  /** Blanks around a value don't count when it is checked. */
-  trims: boolean;
   /** A field that fails is told at the field, in the toast, or both. */
   tellsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
@@ -20,6 +18,6 @@ export interface KitSettings {
   leave(): unknown;
 }
 export const settings: KitSettings = {
-  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'field', linksFiles: true, month: 'Mmm yyyy' },
+  ...{ frame: '', item: '', messages: {}, tellsAt: 'field', linksFiles: true, month: 'Mmm yyyy' },
   leave: () => tell('routeSwitch'),
 };

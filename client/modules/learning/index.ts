@@ -10,7 +10,7 @@ import { messages } from './texts.ts';
 nameAddress();
 startPage({
   ...{ frame: 'elearn', item: 'LMS', home, messages, callbacks: { rfshPlaces: startHome } },
-  ...{ trims: true, linksFiles: false, month: 'Mmm-yyyy' },
+  ...{ linksFiles: false, month: 'Mmm-yyyy' },
 });
 if (WEB) startMenu('LMS', home, menu);
 void startHome();
