@@ -6,4 +6,5 @@ import { typed } from './typed.ts';
 export const searchBox = (label: string, text: string, write: (text: string) => unknown, hint = label) =>
   html`<input class="input search" type="search" aria-label=${label} placeholder=${hint} .value=${live(text)}
     @input=${(event: Event) => write(typed(event))}>`;
-export const bears = (name: string, text: string) => name.toLowerCase().includes(text.toLowerCase());
+/** Phones put a blank behind every word that they propose. */
+export const bears = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase());

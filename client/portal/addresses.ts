@@ -82,7 +82,7 @@ function add() {
 const orders = { name: 'Name', code: 'Branch code', city: 'City', state: 'State' } as const;
 const state = store({ search: '', order: 'name' as keyof typeof orders });
 const holdsText = ({ id: _, ...branch }: BranchAddress) =>
-  Object.values(branch).some(value => bears(value, state.search.trim()));
+  Object.values(branch).some(value => bears(value, state.search));
 /** What is not written down stands at the end. */
 const compare = (one: BranchAddress, other: BranchAddress) => {
   const [a, b] = [one[state.order], other[state.order]];

@@ -117,7 +117,7 @@ export const pageRow = (page: Page) =>
   });
 
 const list = () => {
-  const pages = state.pages.filter(page => isListed(page) && bears(page.name, view.filter.trim()));
+  const pages = state.pages.filter(page => isListed(page) && bears(page.name, view.filter));
   return pages.length
     ? html`<ul class="list">${repeat(
         pages,
