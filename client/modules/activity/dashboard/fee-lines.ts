@@ -23,9 +23,9 @@ export function feeLines(lines: readonly FeeLine[], owed: string) {
   const all = withBalance(lines, owed);
   if (!all.length) return html`<p class="none">No unbilled transactions</p>`;
   return html`<table>
-    <thead><tr>${['Component Name', 'Date', 'Amount', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
+    <thead><tr>${['Component Name', 'Amount', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
     <tbody>${all.map(
-      line => html`<tr><td>${line.name}</td><td>${dateText(line.day, 'dd-Mmm-yy')}</td><td>${amount(line.amount)}</td>
+      line => html`<tr><td>${line.name}<br><small>${dateText(line.day)}</small></td><td>${amount(line.amount)}</td>
         <td>${line.type === 'C' ? 'Credit' : 'Debit'}</td></tr>`,
     )}</tbody></table>`;
 }
