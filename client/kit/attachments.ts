@@ -146,7 +146,7 @@ async function openFile(one: Received, opens: boolean) {
     return one.state === 'here' && show(one);
   }
   if (one.state === 'here') return show(one);
-  if (one.state === 'moving') return shell.showError?.('This file is already in queue');
+  if (one.state === 'moving') return shell.showError?.('This file is already in queue', 'note');
   await fetchFile(one, true);
   // A computer has room for it at once; on a phone the person may go on reading.
   if ((opens || WEB) && one.local) show(one);
