@@ -9,6 +9,8 @@ export interface Deployment {
   /** A number that everybody can try the app with, and its one-time password. */
   trial: { number: string; code: string } | null;
 }
+/** Students of the institute with this number have worksheets alone. */
+export const worksheetsAlone = 500;
 /** Numbers that begin like the trial one have worksheets. */
 export const isTrial = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

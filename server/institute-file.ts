@@ -4,6 +4,7 @@
  */
 import { LineCounter, type Node, parseDocument } from 'yaml';
 import { isDay } from '../contract/dates.ts';
+import { worksheetsAlone } from '../contract/deployment.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
 import { areaCount } from '../contract/services/meetings.ts';
@@ -84,7 +85,7 @@ const institute = record({
   kind: placed(
     value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
   ),
-  worksheets: optional(yesNo, true),
+  worksheets: optional(yesNo, undefined),
   ...rules,
   /** The name of a picture that lies beside this file. */
   logo: placed(optional(name, '')),
@@ -206,6 +207,8 @@ function checkCoaching(
 /** What the parts of a file must have in common. */
 function check(institute: Institute, refuse: Refuse) {
   const {
+    number,
+    worksheets,
     branches,
     grades,
     polls,
@@ -215,6 +218,11 @@ function check(institute: Institute, refuse: Refuse) {
     'class prices': prices,
     'rating areas': areas,
   } = institute;
+  if (number.value === worksheetsAlone && worksheets === undefined)
+    refuse(
+      number.line,
+      `Students of number ${worksheetsAlone} have worksheets alone. If that is meant, say "worksheets: yes"; if not, take another number.`,
+    );
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');

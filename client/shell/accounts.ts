@@ -1,7 +1,7 @@
 /** The account list, Refresh and the contact page. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { isTrial } from '../../contract/deployment.ts';
+import { isTrial, worksheetsAlone } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts, toHome } from '../device/alerts.ts';
@@ -35,9 +35,7 @@ function institute({ branchName, organisationName }: Account) {
 const place = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
-/** Students of this organisation only have worksheets. */
-const worksheetOrganisation = '500';
-const isShown = ({ role, organisation }: Account) => !(role === 'S' && organisation === worksheetOrganisation);
+const isShown = ({ role, organisation }: Account) => !(role === 'S' && Number(organisation) === worksheetsAlone);
 
 function accountRow(account: Account) {
   const name = `${captfirst(account.firstName)} ${captfirst(account.lastName)}`.trim();
@@ -110,9 +108,7 @@ export const accountList = () => {
             : ''
         }
         <ul class="list">${repeat(accounts, account => account.id, accountRow)}</ul>
-        ${
-          accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
-        }
+        ${all.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`}
         ${alerts.isThere || alerts.needsHome ? alertSwitch() : ''}
         ${footnote()}
       </div>

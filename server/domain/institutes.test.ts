@@ -246,6 +246,7 @@ class prices:
     () => applyInstitute(coaching),
     /Line 6: Only a school has activities.\nLine 10: Only a school has bus managers.\nLine 12: Only a school has class prices/,
   );
+  assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
   // A file that was copied for another school, with the number of this one.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
   assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);

@@ -32,7 +32,7 @@ function isOther(id: number, branches: Institute['branches']) {
 
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
 function found(institute: Institute, report: Report): Place {
-  const { number, name, kind, worksheets, merchant, branches } = institute;
+  const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
   const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
     'select name, type, worksheets, merchant from organisation where id = ?',
