@@ -1,8 +1,13 @@
 /** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
 import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
-/** What a question, answer or comment may hold. */
-export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { least: 10, most: 500 } } as const;
+/** What a question, answer or comment may hold. `text` is only said while one writes: longer ones are taken too. */
+export const limits = {
+  files: 5,
+  text: 1000,
+  comment: { least: 10, most: 200 },
+  quick: { least: 10, most: 500 },
+} as const;
 /** How many comments come with a question; the rest is asked for. */
 export const firstComments = 5;
 

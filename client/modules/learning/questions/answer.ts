@@ -13,6 +13,7 @@ const settings = {
   placeholder: 'Type Your Answer Here',
   needsText: true,
   nothing: 'Answer Cannot be Blank',
+  longText: limits.text,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };

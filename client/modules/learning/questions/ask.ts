@@ -18,6 +18,7 @@ const settings = {
   placeholder: 'Type Your Question Here',
   needsText: true,
   nothing: 'Question Cannot be Blank',
+  longText: limits.text,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
