@@ -62,7 +62,7 @@ export async function openPreview(exam: ExamRow) {
       instructions: exam.instructions,
       marksHidden: false,
       time: { label: 'Duration', text: () => lengthText(exam) },
-      photos: photosView,
+      photos: WEB ? undefined : photosView,
       left: removeAll,
     },
     reply,

@@ -25,7 +25,8 @@ export function photosOf(question: string, files: string, changed: Photos['chang
   let taken: number | undefined;
   const composer = createComposer({
     module: 'LMSASMTA',
-    sources: ['camera', 'gallery'],
+    // Whoever sits at a computer has taken them with a phone.
+    sources: WEB ? ['gallery'] : ['camera', 'gallery'],
     draft: photoDraft + question,
     saved: {
       files: readList(files),
