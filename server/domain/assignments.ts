@@ -257,6 +257,6 @@ export const review = (
   );
 export const submit = ({ id }: Submission, text: string, files: string) =>
   store.run(
-    "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
+    "update submission set state = 'S', text = ?, files = ?, submitted = ?, reviewed = null where id = ?",
     ...[text, files, now(), id],
   );

@@ -57,6 +57,8 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
   await assert.rejects(ravi().reviewSubmission(review), refused(1001));
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
+  // The stars were for what was sent before.
+  assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await own()).reviewed, '1/2');
   assert.equal(
