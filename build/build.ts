@@ -18,8 +18,6 @@ const browser: BuildOptions = {
   target: 'chrome110',
   charset: 'utf8',
   define: { ...define, WEB: 'false' },
-  // Texts keep no styles, so their filter needs none of the library's for those.
-  alias: { cssfilter: './client/kit/no-styles.ts' },
   logLevel: 'warning',
 };
 /** Settings that a deployment edits stay readable. */

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { until } from 'lit-html/directives/until.js';
 import { tell } from '../frame/shell.ts';
-import { sanitise } from './sanitise.ts';
+import { isLiveAddress, sanitise } from './sanitise.ts';
 import { settings } from './settings.ts';
 
 /** Links leave the app; others than of the web, mail and phone are dead. */
@@ -62,7 +62,7 @@ function toHtml(text: string) {
     node.replaceWith(part.content);
   }
   for (const link of safe.content.querySelectorAll('a'))
-    if (!/^(https?:|mailto:|tel:)/i.test(link.getAttribute('href') ?? '')) link.removeAttribute('href');
+    if (!isLiveAddress(link.getAttribute('href') ?? '')) link.removeAttribute('href');
   return safe.innerHTML;
 }
 

@@ -7,6 +7,10 @@ test('whole tags that are allowed are markup, without what they may not carry; a
     ['<b>x</b><br>y', '<b>x</b><br>y'],
     ['<b onclick="x()">q</b>', '<b>q</b>'],
     ['<a href="javascript:x">y</a>', '<a href>y</a>'],
+    [
+      `<a TITLE='"<b>" onclick=x' href=https://a.in>y</a>`,
+      '<a title="&quot;&lt;b&gt;&quot; onclick=x" href="https://a.in">y</a>',
+    ],
     ['<b><i>x</b></i>', '<b>&lt;i&gt;x</b>&lt;/i&gt;'],
     ['a<b and c>d', 'a&lt;b and c&gt;d'],
     ['<a href="x"> <!-- hi --> 3<4', '&lt;a href="x"&gt; &lt;!-- hi --&gt; 3&lt;4'],

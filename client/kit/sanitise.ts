@@ -1,38 +1,57 @@
 /** What may be markup in messages, posts and notices. None of it runs anything or makes a reader's device call an address. */
-import { FilterXSS, type IWhiteList } from 'xss';
 
-const align = ['align', 'valign'];
-const whiteList: IWhiteList = {
-  a: ['target', 'href', 'title'],
-  abbr: ['title'],
-  area: ['shape', 'coords', 'href', 'alt'],
-  bdi: ['dir'],
-  bdo: ['dir'],
-  blockquote: ['cite'],
-  col: [...align, 'span', 'width'],
-  colgroup: [...align, 'span', 'width'],
-  del: ['datetime'],
-  ins: ['datetime'],
-  details: ['open'],
-  font: ['color', 'size', 'face'],
-  table: ['width', 'border', ...align],
-  tbody: align,
-  tfoot: align,
-  thead: align,
-  td: ['width', 'rowspan', 'colspan', ...align],
-  th: ['width', 'rowspan', 'colspan', ...align],
-  tr: ['rowspan', ...align],
-};
+const align = 'align valign';
+/** The tags, and the attributes that they may have. */
+const allowed = new Map(
+  Object.entries({
+    a: 'target href title',
+    abbr: 'title',
+    area: 'shape coords href alt',
+    bdi: 'dir',
+    bdo: 'dir',
+    blockquote: 'cite',
+    col: `${align} span width`,
+    colgroup: `${align} span width`,
+    del: 'datetime',
+    ins: 'datetime',
+    details: 'open',
+    font: 'color size face',
+    table: `width border ${align}`,
+    tbody: align,
+    tfoot: align,
+    thead: align,
+    td: `width rowspan colspan ${align}`,
+    th: `width rowspan colspan ${align}`,
+    tr: `rowspan ${align}`,
+  }),
+);
 const plainTags =
   'address article aside b big br caption center cite code dd div dl dt em footer h1 h2 h3 h4 h5 h6 header hr i li ' +
   'mark nav ol p pre s section small span sub sup strong tt u ul';
-for (const tag of plainTags.split(' ')) whiteList[tag] = [];
+for (const tag of plainTags.split(' ')) allowed.set(tag, '');
 
-const filter = new FilterXSS({ whiteList, css: false });
-
-/** What can be a tag; these have no end. */
-const tags = /<(\/?)([a-z][a-z0-9]*)(?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*\s*\/?>/gi;
+/** What can be a tag, or else a sign that looks like a part of one. */
+const signs = /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
+const attributes = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
+/** These have no end. */
 const single = /^(br|hr|col|area)$/;
+/** Of the web, mail and phone. */
+export const isLiveAddress = (address: string) => /^(https?:|mailto:|tel:)/i.test(address);
+
+const asText = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;');
+
+/** A tag is made anew, of nothing but what it may have. */
+function tagOf(name: string, text: string) {
+  const known = allowed.get(name)!.split(' ');
+  const own = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
+    const attribute = word.toLowerCase();
+    if (!known.includes(attribute)) return '';
+    const value = values.find(Boolean);
+    const isDead = !value || (/^(href|cite)$/.test(attribute) && !isLiveAddress(value));
+    return isDead ? ` ${attribute}` : ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
+  });
+  return `<${name}${own.join('')}>`;
+}
 
 /**
  * The markup of a text, safe to be drawn. A tag without its other half was meant to be read, as was every other "<":
@@ -43,8 +62,9 @@ export function sanitise(text: string): string {
   /** Where each kind stands in it. */
   const places = new Map<string, number[]>();
   const meant = new Set<number>();
-  for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(tags)) {
+  for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(signs)) {
     const name = tag.toLowerCase();
+    if (!allowed.has(name)) continue;
     if (single.test(name)) meant.add(at);
     else if (!ends) {
       if (!places.has(name)) places.set(name, []);
@@ -57,5 +77,8 @@ export function sanitise(text: string): string {
       while (opened.length > half) places.get(opened.pop()!.name)!.pop();
     }
   }
-  return filter.process(text.replace(/</g, (sign, at) => (meant.has(at) ? sign : '&lt;')));
+  return text.replace(signs, (sign, ends: string, name: string, own: string, at: number) => {
+    if (!meant.has(at)) return asText(sign);
+    return ends ? `</${name.toLowerCase()}>` : tagOf(name.toLowerCase(), own);
+  });
 }
