@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import cookies from '@fastify/cookie';
 import fastify from 'fastify';
-import { sizeLimit } from '../contract/files.ts';
+import { sizeLimit } from '../contract/uploads.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';

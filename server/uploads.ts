@@ -5,7 +5,7 @@ import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
+import { isRefused, previewLimit, sizeLimit } from '../contract/uploads.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import { now } from './domain/clock.ts';

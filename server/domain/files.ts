@@ -10,7 +10,7 @@ import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { readList, toList } from '../../contract/attachments.ts';
-import { isRefused } from '../../contract/files.ts';
+import { isRefused } from '../../contract/uploads.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

@@ -2,9 +2,9 @@
 
 import { isMail } from '../../contract/addresses.ts';
 import { readList, toEntry } from '../../contract/attachments.ts';
-import { isRefused } from '../../contract/files.ts';
 import { batch } from '../../contract/services/community.ts';
 import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
+import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
 import { now } from '../domain/clock.ts';

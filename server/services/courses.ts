@@ -1,6 +1,7 @@
 /** The service of the courses: names, texts and links are checked here. */
-import { isRefused, joinName, nameParts } from '../../contract/files.ts';
+import { joinName, nameParts } from '../../contract/files.ts';
 import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import { isRefused } from '../../contract/uploads.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { countAssignments } from '../domain/assignments.ts';

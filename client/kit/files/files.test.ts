@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readFeedList, readList, readRowList } from '../../../contract/attachments.ts';
-import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../../contract/files.ts';
+import { durationOf, durationText, kindOf, sizeText } from '../../../contract/files.ts';
+import { isRefused } from '../../../contract/uploads.ts';
 import { withEnding } from '../../device/capture.ts';
 import { withoutMarks } from '../emoji.ts';
 import { fileAddress, previewAddress } from './addresses.ts';

@@ -1,6 +1,7 @@
 /** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { extensionOf, isRefused, kindOf, sizeLimit } from '../../../contract/files.ts';
+import { extensionOf, kindOf } from '../../../contract/files.ts';
+import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
 import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
 import { isCut } from '../../device/transfer.ts';
