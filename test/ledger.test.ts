@@ -83,6 +83,9 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await rita.getByRole('button').click();
   // The list has such a button too.
   await home.getByLabel('Add Remark').waitFor();
+  await home.getByLabel('Number', { exact: true }).fill('5550100124');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   await sms.click();
   await expect(home.getByText('To Rita Bose', { exact: true })).toBeVisible();
   await expect(home.getByLabel('Message')).toHaveValue('Dear Rita,');
@@ -90,7 +93,7 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await home.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(asha.page.getByText('SMS Sent Successfully')).toBeVisible();
   const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
-  expect(outbox[0]).toMatchObject({ to: '5550100123', text: 'We look forward to your visit.' });
+  expect(outbox[0]).toMatchObject({ to: '5550100124', text: 'We look forward to your visit.' });
   await back.click();
   await home.getByRole('button', { name: 'Close' }).click();
   await home.getByRole('button', { name: 'Yes' }).click();

@@ -64,20 +64,24 @@ async function showThose({ id }: Class) {
   });
 }
 
-/** What was said so far, and a line to add to it. */
-function createRemarks(enquiry: Enquiry, begun: readonly { text: string; day: string }[]) {
+/** What was said so far, and a line to add to it. `asking` is whom an SMS goes to. */
+function createRemarks(
+  { id }: Enquiry,
+  begun: readonly { text: string; day: string }[],
+  asking: () => Pick<Enquiry, 'name' | 'phone'>,
+) {
   const state = store({ all: begun });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
   async function add() {
     if (!form.isValid()) return;
     const { text } = form.read();
-    const call = server.addRemark({ id: enquiry.id, text }, form);
+    const call = server.addRemark({ id, text }, form);
     if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
     form.reset({ text });
     state.all = [...state.all, { text, day: '' }];
   }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
-      <button class="quiet" @click=${() => writeSms(`enquiry ${enquiry.id}`, [enquiry])}>Send SMS</button></header>
+      <button class="quiet" @click=${() => writeSms(`enquiry ${id}`, [asking()])}>Send SMS</button></header>
       <ul aria-label="Remarks">${state.all.map(
         ({ text, day }) => html`<li><time>${dateText(day, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>
@@ -105,14 +109,15 @@ async function open(enquiry: Enquiry) {
     level: levelOf(enquiry),
     source: sources[source as unknown as keyof typeof sources],
   });
-  const remarks = createRemarks(enquiry, reply.remarks);
+  // A number that was corrected just now is the one to write to.
+  const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
 
   async function close() {
-    if (!(await askSure(`Close: ${name}`))) return;
+    const saved = enquiries.current() ?? enquiry;
+    if (!(await askSure(`Close: ${saved.name}`))) return;
     const call = server.changeEnquiry({ id, name: '', phones: '', address: '', reminder: '', change: '2' });
     if (!(await ask(call))) return;
     // It goes to the end of the closed ones.
-    const saved = enquiries.current() ?? enquiry;
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
     await closeScreen(details);

@@ -24,7 +24,7 @@ export function everybody(recipients: readonly Pick<Recipient, 'name'>[]) {
 }
 /** What is written stays with those whom it is for: `draft` names them. */
 export function writeSms(draft: string, to: readonly Recipient[]) {
-  if (!to.length) return say('No Participants');
+  if (!to.some(({ phone }) => phone)) return say('No Participants');
   const form = createForm([
     { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
   ]);
