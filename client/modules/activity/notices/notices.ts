@@ -43,6 +43,7 @@ const composer = createComposer({
   module: 'NOTICE',
   draft: 'notice',
   placeholder: 'Type a message',
+  longText: 1000,
   maxFiles: 10,
   nothing: moduleTexts.nothingToPost,
   tooMany: moduleTexts.tooManyFiles,
