@@ -6,8 +6,6 @@ import { kept } from './kept.ts';
 const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
 /** Some phones have one for apps on the home screen alone. */
 const needsHome = !WEB && !isThere && (navigator as { standalone?: boolean }).standalone === false;
-export const toHome =
-  'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".';
 /** "yes" or "no", as the person who is signed in has answered. */
 const answered = 'alerts';
 /** What the app was opened for. The shell soon gives the page an address without it. */
@@ -51,6 +49,7 @@ async function clear(place?: AlertPlace) {
 export const alerts = {
   isThere,
   needsHome,
+  toHome: 'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
   /** Everybody is asked once. */
   get canAsk() {
     return (needsHome || (isThere && Notification.permission !== 'denied')) && !kept.get(answered);

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { isTrial, worksheetsAlone } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
-import { alerts, toHome } from '../device/alerts.ts';
+import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { avatar, hide, hueOf } from '../kit/avatar.ts';
 import { backButton } from '../kit/back-button.ts';
@@ -82,7 +82,8 @@ export async function followNumber(person: string) {
 /** Whoever once said no, or yes, changes it here. */
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
-  if (!isDone) showError(alerts.needsHome ? toHome : 'Please allow notifications in the settings of your browser.');
+  if (!isDone)
+    showError(alerts.needsHome ? alerts.toHome : 'Please allow notifications in the settings of your browser.');
   redraw();
 }
 const alertSwitch = () => html`

@@ -1,4 +1,5 @@
 /** What the frames' pages find on the shell's window: these names are what they are called by. */
+import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
 import { guardTaps } from '../kit/taps.ts';
@@ -86,6 +87,7 @@ const services = {
   device: device.info,
   getVersion,
   checkIfWeb: () => WEB,
+  alerts,
   ...worksheetServices,
   /** Whether the server can be reached, as the open account; `check` asks anew. */
   connection: {

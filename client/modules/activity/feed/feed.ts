@@ -8,6 +8,7 @@ import { type FeedItem, feedService } from '../../../../contract/services/feed.t
 import { feedItems } from '../../../../contract/tables.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
+import { shell } from '../../../frame/shell.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
@@ -112,7 +113,7 @@ const lookForNew = refresher(fetchNew, { always: true });
 /** The question about notifications: the home is there before it. */
 const later = store({ offer: (): TemplateResult | '' => '' });
 async function loadOffer() {
-  if (!WEB) later.offer = (await import('./offer.ts')).offer;
+  if (shell.alerts?.canAsk) later.offer = (await import('./offer.ts')).offer;
 }
 
 /** Shows what the device has, then what is new. */
