@@ -43,7 +43,6 @@ export function createRecords<Row extends { id: string | number }>() {
       return latest;
     };
   }
-  let opened: (() => Row) | undefined;
 
   /** What is on view, and where. */
   let shown: readonly Row[] = [];
@@ -94,12 +93,11 @@ export function createRecords<Row extends { id: string | number }>() {
     change,
     /** For a screen that is made for this row. */
     follow,
-    /** The row that was opened last, as it is now. */
-    current: () => (state.current === undefined ? undefined : opened?.()),
+    /** The row that was opened last is marked. */
     open: (row: Row) => {
-      opened = follow(row);
       state.current = row.id;
     },
+    isCurrent: ({ id }: Row) => id === state.current,
     /** It is open beside the list. */
     isBeside: ({ id }: Row) => WEB && room.forTwo && id === state.current,
     add: (row: Row) => {
@@ -108,7 +106,6 @@ export function createRecords<Row extends { id: string | number }>() {
       void showNew(before);
     },
     remove: (row: Pick<Row, 'id'>) => {
-      if (row.id === state.current) opened = undefined;
       reading.value = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change; the row has it once the server does. */

@@ -1,8 +1,7 @@
 /**
  * Videos of the public video site: their pictures, and the form that links one.
  *
- *   const linking = createVideoForm({ fields: [topicField], save: ({ video, title, topic }, id) => ... });
- *   linking.write();   // or linking.write(video, 'yesterday', { topic: '7' })
+ *   linkVideo({ fields: [topicField], save: ({ video, title, topic }, written) => ... });   // or with the `edited` one
  */
 import './videos.css';
 import { html } from 'lit-html';
@@ -47,24 +46,30 @@ const link = {
 } as const satisfies Field;
 const title = { name: 'title', label: 'Video Title', rule: text(1, 200) } as const satisfies Field;
 
-interface VideoForm<Name extends string> {
-  /** What else is asked for. */
+interface Linking<Name extends string> {
+  /** The one that is changed, and how old it is; else one is added. */
+  edited?: Linked | undefined;
+  age?: string | undefined;
+  /** What else is asked for, and what is there of it. */
   fields?: readonly (Field & { name: Name })[];
-  /** `id` is that of the video which is changed, `written` which fields were, what stood there, and the form. */
+  others?: Partial<Record<Name, string>> | undefined;
+  /** `written` says which fields were changed, and what stood there; `meet` takes what somebody else has saved meanwhile. */
   save(
     values: Record<Name, string> & Omit<Linked, 'id'>,
-    id: string | undefined,
     written: Written & { changed: string; seen: string[] },
+    meet: (newer: Linked, others?: Partial<Record<Name, string>>) => void,
   ): Promise<unknown>;
 }
-export function createVideoForm<Name extends string = never>({ fields = [], save }: VideoForm<Name>) {
+export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: Linking<Name>) {
   const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([
     link,
     { ...title, changed: typed },
     ...fields,
   ]);
-  const preview = store({ picture: '', video: '', title: '' });
-  let edited: { id: string; age: string } | undefined;
+  const fieldsOf = ({ video, title }: Linked, others?: Partial<Record<Name, string>>) =>
+    ({ link: addressOf(video), title, ...others }) as typeof form.values;
+  if (edited) form.fill(fieldsOf(edited, others));
+  const preview = store({ picture: edited?.picture ?? '', video: edited?.video ?? '', title: edited?.title ?? '' });
 
   function typed(title: string) {
     preview.title = title.trim().toLowerCase();
@@ -82,41 +87,30 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
     Object.assign(preview, { video, picture: found?.picture ?? '', title });
     if (!found?.title) say('Error Fetching Details');
   }
-  const screen = formScreen({
-    title: 'Add Video',
-    look: 'linking',
-    form,
-    closes: true,
-    more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
+  go(
+    formScreen({
+      title: 'Add Video',
+      look: 'linking',
+      form,
+      closes: true,
+      more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
       ${
         preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>
             ${still(preview.picture)}<b>${preview.title || 'Video Title'}</b>
-            <small>${edited?.age ?? dateText(schoolDay())}</small></button>`
+            <small>${age ?? dateText(schoolDay())}</small></button>`
           : ''
       }`,
-    async save(entered) {
-      const video = videoOf(entered.link)!;
-      // A picture belongs to the video that it was loaded for.
-      const changed = form.changed();
-      const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
-      const picture = video === preview.video ? preview.picture : '';
-      return save({ ...entered, video, picture }, edited?.id, { changed, seen, entry: form.entry });
-    },
-  });
-  const fieldsOf = ({ video, title }: Linked, others?: Partial<Record<Name, string>>) =>
-    ({ link: addressOf(video), title, ...others }) as typeof form.values;
-  return {
-    /** Somebody else has changed the video that is being edited. */
-    meet(video: Linked, others?: Partial<Record<Name, string>>) {
-      if (edited?.id === video.id) form.meet(fieldsOf(video, others));
-    },
-    write(video?: Linked, age = '', others?: Partial<Record<Name, string>>) {
-      edited = video && { id: video.id, age };
-      form.reset();
-      if (video) form.fill(fieldsOf(video, others));
-      Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '', title: video?.title ?? '' });
-      go(screen);
-    },
-  };
+      async save(entered) {
+        const video = videoOf(entered.link)!;
+        // A picture belongs to the video that it was loaded for.
+        const changed = form.changed();
+        const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
+        const picture = video === preview.video ? preview.picture : '';
+        return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, others) =>
+          form.meet(fieldsOf(newer, others)),
+        );
+      },
+    }),
+  );
 }

@@ -7,7 +7,7 @@ import { serviceOf } from '../frame/server.ts';
 import { account } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
 import { store } from '../kit/draw.ts';
-import { createForm, type Field } from '../kit/form.ts';
+import { createForm } from '../kit/form.ts';
 import { formScreen } from '../kit/form-screen.ts';
 import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
@@ -21,41 +21,43 @@ const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
 const locked = () => !mayWrite;
 
-/** What follows from a postcode is filled in; for one that the post has opened since, it can be typed. */
-async function fillPlace(postcode: string) {
-  if (!/^\d{6}$/.test(postcode)) return;
-  const place = await ask(postcodes.place({ postcode }));
-  if (!place || form.values.postcode !== postcode) return;
-  if (!place.city) return say(texts.noPin);
-  for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
+function createAddressForm() {
+  const form = createForm([
+    { name: 'name', label: 'Name', rule: text(1, 100), locked },
+    { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
+    { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
+    { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
+    { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), locked },
+    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), locked, changed: fillPlace },
+    { name: 'city', label: 'City', rule: text(0, 80), locked },
+    { name: 'state', label: 'State', rule: text(0, 80), locked },
+    { name: 'country', label: 'Country', rule: text(0, 80), locked },
+  ]);
+  /** What follows from a postcode is filled in; for one that the post has opened since, it can be typed. */
+  async function fillPlace(postcode: string) {
+    if (!/^\d{6}$/.test(postcode)) return;
+    const place = await ask(postcodes.place({ postcode }));
+    if (!place || form.values.postcode !== postcode) return;
+    if (!place.city) return say(texts.noPin);
+    for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
+  }
+  return form;
 }
-const fields = [
-  { name: 'name', label: 'Name', rule: text(1, 100), locked },
-  { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
-  { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
-  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
-  { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), locked },
-  { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), locked, changed: fillPlace },
-  { name: 'city', label: 'City', rule: text(0, 80), locked },
-  { name: 'state', label: 'State', rule: text(0, 80), locked },
-  { name: 'country', label: 'Country', rule: text(0, 80), locked },
-] as const satisfies Field[];
-const form = createForm(fields);
-const screen = formScreen({
-  title: () => branches.current()!.name,
-  form,
-  edits: true,
-  save(entered) {
-    const branch = branches.current()!;
-    return branches.save(branch, entered, server.changeAddress({ ...entered, id: branch.id, changed: form.changed() }));
-  },
-  ...(mayWrite ? {} : { actions: () => [] }),
-});
 function show(branch: BranchAddress) {
-  branches.open(branch);
-  form.reset();
+  const { id } = branch;
+  const current = branches.follow(branch);
+  const form = createAddressForm();
   form.fill(branch);
-  go(screen);
+  go(
+    formScreen({
+      title: () => current().name,
+      form,
+      edits: true,
+      save: entered =>
+        branches.save(branch, entered, server.changeAddress({ ...entered, id, changed: form.changed() })),
+      ...(mayWrite ? {} : { actions: () => [] }),
+    }),
+  );
 }
 /** As it is by now: somebody else may have written there. */
 async function open({ id }: BranchAddress) {
@@ -64,20 +66,19 @@ async function open({ id }: BranchAddress) {
   branches.change(branch, branch);
   show(branch);
 }
-const adding = formScreen({
-  title: 'New branch',
-  form,
-  closes: true,
-  async save(entered) {
-    const saved = await ask(server.addAddress(entered, form), { cover: true, done: texts.added });
-    if (saved) branches.add({ ...entered, id: String(saved.id) });
-    return saved;
-  },
-});
-function add() {
-  form.reset();
-  go(adding);
-}
+const add = () =>
+  go(
+    formScreen({
+      title: 'New branch',
+      form: createAddressForm(),
+      closes: true,
+      async save(entered, written) {
+        const saved = await ask(server.addAddress(entered, written), { cover: true, done: texts.added });
+        if (saved) branches.add({ ...entered, id: String(saved.id) });
+        return saved;
+      },
+    }),
+  );
 
 const orders = { name: 'Name', code: 'Branch code', city: 'City', state: 'State' } as const;
 const state = store({ search: '', order: 'name' as keyof typeof orders });

@@ -3,7 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
  * a ",", the other one.
  */
-import { adds, as, does, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
+import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 export const documentTypes = [
   { value: '1', label: 'Address Proof' },
@@ -143,4 +143,3 @@ export const profileService = service('dwrChatService', {
 });
 export type FoundPerson = RowOf<typeof profileService, 'search', 'people'>;
 export type Remark = RowOf<typeof profileService, 'remarks', 'remarks'>;
-export type KnownStudent = ReplyOf<typeof profileService, 'student'>;

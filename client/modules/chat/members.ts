@@ -5,14 +5,11 @@ import type { ChatMember } from '../../../contract/services/chat.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
-import { store } from '../../kit/draw.ts';
 import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { go } from '../../kit/screens.ts';
 import { openPost } from './post.ts';
 import { chat, rights, thread } from './state.ts';
-
-const state = store({ members: [] as ChatMember[] });
 
 export async function openMembers() {
   const { group } = thread;
@@ -22,8 +19,8 @@ export async function openMembers() {
     cover: true,
   });
   if (!reply) return;
-  state.members = reply.members;
-  go({ title: 'Members', look: 'members', full: true, view: () => membersView(kind === 'class') });
+  const { members } = reply;
+  go({ title: 'Members', look: 'members', full: true, view: () => membersView(members, kind === 'class') });
 }
 
 const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : last].filter(Boolean).join(' ');
@@ -50,16 +47,16 @@ function memberList(title: string, members: readonly ChatMember[]) {
     <ul class="list" aria-label=${title}>${repeat(members, member => member.account, memberRow)}</ul>
     ${members.length ? '' : html`<p class="none">No records found</p>`}`;
 }
-const membersView = (hasStudents: boolean) => html`
+const membersView = (members: readonly ChatMember[], hasStudents: boolean) => html`
   ${memberList(
     'Employee List',
-    state.members.filter(({ role }) => role !== 'S'),
+    members.filter(({ role }) => role !== 'S'),
   )}
   ${
     hasStudents
       ? memberList(
           'Student List',
-          state.members.filter(({ role }) => role === 'S'),
+          members.filter(({ role }) => role === 'S'),
         )
       : ''
   }`;

@@ -5,10 +5,10 @@ import type { ChatSubject } from '../../../contract/services/chat.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
-import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { say } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
+import { optionsOf } from '../../kit/select.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
@@ -61,40 +61,38 @@ export function openPost(to?: Addressee) {
   go(screen);
 }
 
-const subjects = store({ list: [] as Pick<ChatSubject, 'key' | 'name'>[] });
-const form = createForm([
-  {
-    name: 'subject',
-    label: 'Subject',
-    kind: 'select',
-    options: () => subjects.list.map(toOption),
-    check: subject => (subject ? undefined : moduleTexts.noSubject),
-  },
-]);
-const toOption = ({ key, name }: Pick<ChatSubject, 'key' | 'name'>) => ({ value: key, label: name });
-
+type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { cover: true });
   if (!reply) return;
   if (!reply.subjects.length) return say(noSubjects(group.name));
-  subjects.list = reply.subjects;
-  form.reset();
-  go(homeworkScreen(group));
+  go(homeworkScreen(group, reply.subjects));
 }
-function homeworkScreen(group: Group): Screen {
+function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
+  const form = createForm([
+    {
+      name: 'subject',
+      label: 'Subject',
+      kind: 'select',
+      options: optionsOf(subjects, 'key'),
+      check: subject => (subject ? undefined : moduleTexts.noSubject),
+    },
+  ]);
   const composer = composerOf(group, 'homework');
+  async function run() {
+    if (!form.isValid() || !(await composer.isReady())) return;
+    await postHomework(screen, group, composer, subjects.find(({ key }) => key === form.values.subject)!);
+  }
   const screen: Screen = {
     title: `Hw (${group.name})`,
     full: true,
-    actions: () => [{ label: 'Send', run: () => postHomework(screen, group, composer) }],
+    actions: () => [{ label: 'Send', run }],
     view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
   };
   return screen;
 }
-async function postHomework(screen: Screen, group: Group, composer: Composer) {
-  if (!form.isValid() || !(await composer.isReady())) return;
-  const subject = subjects.list.find(({ key }) => key === form.values.subject)!;
+async function postHomework(screen: Screen, group: Group, composer: Composer, subject: Subject) {
   const text = composer.text.trim() || ' ';
   const call = chat.giveHomework(
     {

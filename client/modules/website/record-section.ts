@@ -37,7 +37,6 @@ interface Section<Name extends Form, Row> {
 export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
   const { title, one, read, add, make, describe, samples, more } = section;
   const records = createRecords<Row>();
-  const current = () => records.current()!;
   const load = () => ask(read(), { cover: true });
 
   const adding = formScreen({
@@ -53,33 +52,29 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     if (!make) go(adding);
     else if (await save(make(), texts.created)) await records.refresh();
   }
-  async function remove() {
-    if (!(await askSure(`Delete: ${describe(current()).title}`, true))) return;
+  async function remove(row: Row) {
+    if (!(await askSure(`Delete: ${describe(row).title}`, true))) return;
     const opened = screenOnTop();
-    if (await save(section.remove(current()), texts.deleted)) await closeScreen(opened);
+    if (await save(section.remove(row), texts.deleted)) await closeScreen(opened);
   }
-  const openCurrent = formSection(name, {
-    title: one,
-    closes: true,
-    async read() {
-      const { id } = current();
-      const found = (await read()).find(row => row.id === id);
-      if (found) records.change(found, found);
-      return current();
-    },
-    save: values => section.change(current(), values),
-    actions: () => (section.isLasting?.(current()) ? [] : [{ label: 'Delete', icon: 'bin', run: remove }]),
-    ...(samples && { samples: () => samples(current()) }),
-    ...(more && { more: saveWritten => more(current(), saveWritten) }),
-  });
-  const row = (record: Row) =>
-    recordRow({
-      ...describe(record),
-      open: () => {
-        records.open(record);
-        return openCurrent();
+  function open(row: Row) {
+    const current = records.follow(row);
+    const show = formSection(name, {
+      title: one,
+      closes: true,
+      async read() {
+        const found = (await read()).find(({ id }) => id === row.id);
+        if (found) records.change(found, found);
+        return current();
       },
+      save: values => section.change(current(), values),
+      actions: () => (section.isLasting?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }]),
+      ...(samples && { samples: () => samples(current()) }),
+      ...(more && { more: saveWritten => more(current(), saveWritten) }),
     });
+    return show();
+  }
+  const row = (record: Row) => recordRow({ ...describe(record), open: () => open(record) });
 
   const list: Screen = {
     title,

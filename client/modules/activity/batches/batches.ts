@@ -53,7 +53,7 @@ async function openCourse(course: Class) {
           recordRow({
             title: batch.name,
             note: [when(batch), studentCount(batch.students)].filter(Boolean).join(', '),
-            current: batch.id === batches.current()?.id,
+            current: batches.isCurrent(batch),
             open: () => open(batch),
           }),
         {

@@ -93,7 +93,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
           recordRow({
             title: one.name,
             note: notes[list](one),
-            current: one.id === classes.current()?.id,
+            current: classes.isCurrent(one),
             open: () => choose(one),
           }),
         { label: words.all, none: noClasses(), table: columns && { columns, open: choose } },

@@ -6,7 +6,6 @@ import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
-import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -21,60 +20,66 @@ import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
 
-/** The folder in the form; none while it adds. */
-const state = store({ edited: undefined as string | undefined });
-const form = createForm([
-  { name: 'name', label: 'Name', rule: text(1, 50) },
-  {
-    name: 'access',
-    label: 'Access',
-    kind: 'choice',
-    start: 'A',
-    options: [
-      { value: 'A', label: 'All' },
-      { value: 'S', label: 'Student' },
-      { value: 'T', label: 'Employee' },
-      { value: 'F', label: 'Self' },
-    ],
-  },
-  {
-    name: 'classes',
-    label: 'Class',
-    kind: 'several',
-    options: () => optionsOf(institute.classes),
-    when: ({ access }) => access === 'S',
-    check: classes => (classes ? undefined : 'Kindly select a class'),
-  },
-]);
+const createFolderForm = () =>
+  createForm([
+    { name: 'name', label: 'Name', rule: text(1, 50) },
+    {
+      name: 'access',
+      label: 'Access',
+      kind: 'choice',
+      start: 'A',
+      options: [
+        { value: 'A', label: 'All' },
+        { value: 'S', label: 'Student' },
+        { value: 'T', label: 'Employee' },
+        { value: 'F', label: 'Self' },
+      ],
+    },
+    {
+      name: 'classes',
+      label: 'Class',
+      kind: 'several',
+      options: () => optionsOf(institute.classes),
+      when: ({ access }) => access === 'S',
+      check: classes => (classes ? undefined : 'Kindly select a class'),
+    },
+  ]);
 
-const editing = formScreen({
-  title: () => (state.edited ? 'Edit Folder' : 'Add Folder'),
-  form,
-  closes: () => !!state.edited,
-  async save({ name, access, classes: ids }) {
-    const classes = picked(ids);
-    const { edited: id } = state;
-    const saved = id
-      ? await ask(server.changeFolder({ id, name, access, classes, changed: form.changed() }), {
-          done: texts.updated,
-        })
-      : await ask(server.addFolder({ name, access, classes }, form), { done: texts.added, failed: refreshDashboard });
-    if (saved) await refreshDashboard();
-    return saved;
-  },
-});
 export function addFolder() {
-  state.edited = undefined;
+  const form = createFolderForm();
   form.begin('folder new');
-  go(editing);
+  go(
+    formScreen({
+      title: 'Add Folder',
+      form,
+      async save({ name, access, classes }) {
+        const call = server.addFolder({ name, access, classes: picked(classes) }, form);
+        const saved = await ask(call, { done: texts.added, failed: refreshDashboard });
+        if (saved) await refreshDashboard();
+        return saved;
+      },
+    }),
+  );
 }
 export async function editFolder(id: string) {
   const reply = await ask(server.folder({ id }), { cover: true });
   const folder = reply?.folders[0];
   if (!folder) return;
-  state.edited = id;
+  const form = createFolderForm();
   form.begin(`folder ${id} details`, { ...folder, classes: reply.classes[0]?.classes ?? '' });
-  go(editing);
+  go(
+    formScreen({
+      title: 'Edit Folder',
+      form,
+      closes: true,
+      async save({ name, access, classes }) {
+        const call = server.changeFolder({ id, name, access, classes: picked(classes), changed: form.changed() });
+        const saved = await ask(call, { done: texts.updated });
+        if (saved) await refreshDashboard();
+        return saved;
+      },
+    }),
+  );
 }
 
 export function addFiles(id: string, name: string) {

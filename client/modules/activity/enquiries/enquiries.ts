@@ -55,7 +55,7 @@ async function showThose({ id }: Class) {
           recordRow({
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
-            current: one.id === enquiries.current()?.id,
+            current: enquiries.isCurrent(one),
             end: due(one),
             open: () => open(one),
           }),
@@ -96,6 +96,7 @@ async function open(enquiry: Enquiry) {
   const reply = await ask(server.remarks({ id }), { cover: true });
   if (!reply) return;
   enquiries.open(enquiry);
+  const current = enquiries.follow(enquiry);
   /** What is closed can only be read. */
   const locked = () => !isOpen(enquiry);
   const form = createForm([
@@ -113,7 +114,7 @@ async function open(enquiry: Enquiry) {
   const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
 
   async function close() {
-    const saved = enquiries.current() ?? enquiry;
+    const saved = current();
     if (!(await askSure(`Close: ${saved.name}`))) return;
     const call = server.changeEnquiry({ id, name: '', phones: '', address: '', reminder: '', change: '2' });
     if (!(await ask(call))) return;

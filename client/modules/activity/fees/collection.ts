@@ -41,7 +41,7 @@ async function showBalances(place: Place) {
         student =>
           recordRow({
             title: student.name,
-            current: student.id === students.current()?.id,
+            current: students.isCurrent(student),
             end: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => open(student),
           }),

@@ -17,7 +17,7 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import type { Student } from '../people/open-student.ts';
+import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay } from './way-of-paying.ts';
 

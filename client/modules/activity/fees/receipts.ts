@@ -15,7 +15,7 @@ import { figure, oneLine, recordTable } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
-import type { Student } from '../people/open-student.ts';
+import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 
 const own = serviceOf(receiptService);

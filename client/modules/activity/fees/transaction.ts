@@ -10,7 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import type { Student } from '../people/open-student.ts';
+import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem } from './way-of-paying.ts';
 

@@ -1,7 +1,7 @@
 /** How many students use the app, section by section, and reminders to those who don't. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import type { Row } from '../../../../contract/service.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { loginService, periods } from '../../../../contract/services/logins.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -17,7 +17,7 @@ import { tabBar } from '../../../kit/tabs.ts';
 import { noClasses } from '../classes/choosing.ts';
 
 const server = serviceOf(loginService);
-type Reply = Row<'class? name last? students? classId? active? key?'>;
+type Student = RowOf<typeof loginService, 'logins', 'rows'>;
 interface Section {
   key: string;
   name: string;
@@ -29,10 +29,6 @@ type Period = keyof typeof periods;
 const state = store({
   period: '15' as Period,
   sections: [] as Section[],
-  section: undefined as Section | undefined,
-  /** The students of the open section who have not signed in. */
-  silent: [] as Reply[],
-  reminded: [] as Section[],
 });
 
 const load = async (place: string, period: Period) =>
@@ -49,13 +45,6 @@ async function loadPeriod(period: Period) {
   }));
   return true;
 }
-async function openSection(section: Section) {
-  const silent = await load(section.key, state.period);
-  if (!silent) return;
-  Object.assign(state, { section, silent });
-  go(details);
-}
-
 const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
 function share(active: number, students: number) {
   const percentage = students ? (100 * active) / students : 0;
@@ -78,44 +67,46 @@ const form = createForm([
     ],
   },
 ]);
-const reminder = formScreen({
-  title: 'Compose Notification',
-  form,
-  button: 'Send',
-  edits: true,
-  more: () => html`
-    <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
-    <ul class="choices" aria-label="To">${state.reminded.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
-  save: ({ text, channel }) =>
-    ask(server.remind({ places: state.reminded.map(({ key }) => key), period: state.period, text, channel }), {
-      done: 'Notified Successfully',
+function remind(sections: readonly Section[]) {
+  const { period } = state;
+  form.begin('login reminder');
+  go(
+    formScreen({
+      title: 'Compose Notification',
+      form,
+      button: 'Send',
+      edits: true,
+      more: () => html`
+        <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
+        <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
+      save: ({ text, channel }) =>
+        ask(server.remind({ places: sections.map(({ key }) => key), period, text, channel }), {
+          done: 'Notified Successfully',
+        }),
     }),
-});
+  );
+}
 const notifyButton = (sections: readonly Section[]) => ({
   label: 'Notify',
   icon: 'bell' as const,
-  run() {
-    state.reminded = [...sections];
-    form.begin('login reminder');
-    go(reminder);
-  },
+  run: () => remind(sections),
 });
 
-const details: Screen = {
-  title: () => state.section!.name,
-  actions: () => [notifyButton([state.section!])],
-  view() {
-    const { silent, section } = state;
-    const silentRow = ({
-      name,
-      last,
-    }: (typeof silent)[number]) => html`<li class="row"><span class="text"><b>${name}</b>
-        <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`;
-    const text = section!.students ? 'They have all signed in' : 'No students yet';
-    return html`${share(section!.students - silent.length, section!.students)}
-      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`;
-  },
-};
+const silentRow = ({ name, last }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
+  <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`;
+/** The students of a section who have not signed in. */
+async function openSection(section: Section) {
+  const { key, name, students } = section;
+  const silent = await load(key, state.period);
+  if (!silent) return;
+  const text = students ? 'They have all signed in' : 'No students yet';
+  go({
+    title: name,
+    actions: () => [notifyButton([section])],
+    view: () => html`${share(students - silent.length, students)}
+      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`,
+  });
+}
 
 const sectionRow = (section: Section) => html`<li><button class="row" @click=${() => openSection(section)}>
   <span class="text"><b>${section.name}</b><small>${section.active} of ${section.students} logged in</small></span>

@@ -21,13 +21,8 @@ import { choosePlace, type Place, placeName } from './places.ts';
 const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
-const state = store({
-  place: undefined as Place | undefined,
-  /** The server proposes the next admission id; else the office writes its own. */
-  proposed: false,
-});
-/** Opens whoever was admitted, once the form has gone. */
-let openAdmitted: (() => unknown) | undefined;
+/** The server proposes the next admission id; else the office writes its own. */
+const state = store({ proposed: false });
 const taken = 33;
 
 const [name, , other] = detailFields;
@@ -74,8 +69,20 @@ export async function admitTo(place: Place) {
   // An office that charges no admission fee says so once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : feesOf(place));
   if (isSchool && !(await propose())) return;
-  state.place = place;
-  go(admission);
+  let openAdmitted: (() => unknown) | undefined;
+  go(
+    formScreen({
+      title: placeName(place),
+      purpose: 'New student',
+      form,
+      closes: true,
+      async save(entry) {
+        openAdmitted = await (isSchool ? admitToSchool : admitToBatch)(place, entry);
+        return !!openAdmitted;
+      },
+      left: () => void openAdmitted?.(),
+    }),
+  );
 }
 
 type Entry = ReturnType<typeof form.read>;
@@ -121,20 +128,3 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
   const id = String(admitted.id);
   return async () => may('mnMnu_2') && (await import('./students.ts')).openNew(id, place.id);
 }
-
-const admission = formScreen({
-  title: () => placeName(state.place!),
-  purpose: 'New student',
-  form,
-  closes: true,
-  async save(entry) {
-    const open = await (isSchool ? admitToSchool : admitToBatch)(state.place!, entry);
-    if (!open) return false;
-    openAdmitted = open;
-    return true;
-  },
-  left() {
-    void openAdmitted?.();
-    openAdmitted = undefined;
-  },
-});

@@ -8,36 +8,30 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
-import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { createReading } from '../../../kit/reading.ts';
+import { go } from '../../../kit/screens.ts';
 import { institute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
-import { type Known, loadStudent, opened, type Student } from './open-student.ts';
 import { showRemarks } from './remarks.ts';
+import { type Known, readStudent, type Student } from './student.ts';
 import { feeBlock, ways } from './ways.ts';
 
-const state = store({ full: false });
-
-/** `before` runs when the profile is there: whatever it takes the place of can go. */
-export async function openProfile(student: Student, before?: () => void) {
-  if (!(await loadStudent(student))) return;
-  // A sibling takes the place of who was there, with as much on view.
-  if (isOnTop(profile)) return;
-  state.full = false;
-  before?.();
-  go(profile);
-}
-function personal({ students: [details], relatives }: Known) {
+function personal(
+  { student, students: [details], relatives }: Known,
+  full: boolean,
+  show: (student: Student) => unknown,
+) {
   if (!details) return '';
   const { father, mother, phones, registration, gender, bloodGroup, birth, address } = details;
   return html`
-    ${facts({ Name: opened.student!.name, Father: father, Mother: mother })}
+    ${facts({ Name: student.name, Father: father, Mother: mother })}
     <div class="calls">${phones
       .split(',')
       .filter(Boolean)
       .map(phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`)}</div>
     ${
-      state.full
+      full
         ? facts({
             'Registration ID': registration,
             Gender: genderName(gender),
@@ -48,9 +42,9 @@ function personal({ students: [details], relatives }: Known) {
         : ''
     }
     ${
-      state.full && relatives.length
+      full && relatives.length
         ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
-            sibling => html`<button class="chip" @click=${() => openProfile(sibling)}>${sibling.name}</button>`,
+            sibling => html`<button class="chip" @click=${() => show(sibling)}>${sibling.name}</button>`,
           )}</div>`
         : ''
     }`;
@@ -64,36 +58,44 @@ function attendance({ attendance: days }: Known) {
     ${share ? html`<span class="tag">${share} %</span>` : ''}</div>`;
 }
 
-const profile: Screen = {
-  title: () => opened.student!.name,
-  look: 'profile',
-  /** Fees may have been received or charged. */
-  again: () => loadStudent(opened.student!),
-  view() {
-    const { student, known } = opened;
-    const { full } = state;
-    const details = known!.students[0];
-    return html`
-      <section class="card">
-        <header>${avatar(student!.name, details?.photo && previewAddress(details.photo))}
-          <div><h2>Personal Details</h2>${student!.where ?? ''}</div></header>
-        ${personal(known!)}
-        <div class="answers">
-          <button class="main soft" aria-expanded=${full} @click=${() => {
-            state.full = !full;
-          }}>Full Details</button>
-          <button class="main soft" @click=${() => showRemarks(student!)}>Remark</button>
-        </div>
-      </section>
-      ${attendance(known!)}
-      ${known!.promoted ? '' : feeBlock(student!, details?.fees ?? '0')}
-      ${
-        ways.length
-          ? html`<ul class="list">${ways.map(
-              ({ label, open }) =>
-                html`<li><button class="row" @click=${() => open(student!)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
-            )}</ul>`
-          : ''
-      }`;
-  },
-};
+/** `before` runs when the profile is there: whatever it takes the place of can go. */
+export async function openProfile(student: Student, before?: () => void) {
+  const state = store({ full: false });
+  const reading = createReading<Known>();
+  /** A sibling takes the place of who was there, with as much on view. */
+  const show = (student: Student) => reading.read(() => readStudent(student));
+  if (!(await show(student))) return;
+  before?.();
+  go({
+    title: () => reading.value!.student.name,
+    look: 'profile',
+    view() {
+      const known = reading.value!;
+      const { student, promoted } = known;
+      const { full } = state;
+      const details = known.students[0];
+      return html`
+        <section class="card">
+          <header>${avatar(student.name, details?.photo && previewAddress(details.photo))}
+            <div><h2>Personal Details</h2>${student.where ?? ''}</div></header>
+          ${personal(known, full, show)}
+          <div class="answers">
+            <button class="main soft" aria-expanded=${full} @click=${() => {
+              state.full = !full;
+            }}>Full Details</button>
+            <button class="main soft" @click=${() => showRemarks(student)}>Remark</button>
+          </div>
+        </section>
+        ${attendance(known)}
+        ${promoted ? '' : feeBlock(student, details?.fees ?? '0')}
+        ${
+          ways.length
+            ? html`<ul class="list">${ways.map(
+                ({ label, open }) =>
+                  html`<li><button class="row" @click=${() => open(student)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+              )}</ul>`
+            : ''
+        }`;
+    },
+  });
+}

@@ -12,27 +12,24 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(profileService);
 
-const state = { key: '', name: '' };
-const remarks = createReading<readonly Remark[]>();
-
-const form = createForm([
-  { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
-]);
-const screen = formScreen({
-  title: 'Remarks',
-  purpose: () => state.name,
-  form,
-  save: ({ text }) => ask(server.addRemark({ key: state.key, text }, form), { done: texts.saved }),
-  more: () =>
-    notes(
-      'Previous Remarks',
-      (remarks.value ?? []).map(({ author, text, time }) => ({ title: author, text, time })),
-    ),
-});
-
 export async function showRemarks({ key, name }: { key: string; name: string }) {
+  const remarks = createReading<readonly Remark[]>();
   if (!(await remarks.open(async () => (await ask(server.remarks({ key }), { cover: true }))?.remarks))) return;
-  Object.assign(state, { key, name });
+  const form = createForm([
+    { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
+  ]);
   form.begin(`remark ${key}`);
-  go(screen);
+  go(
+    formScreen({
+      title: 'Remarks',
+      purpose: name,
+      form,
+      save: ({ text }) => ask(server.addRemark({ key, text }, form), { done: texts.saved }),
+      more: () =>
+        notes(
+          'Previous Remarks',
+          (remarks.value ?? []).map(({ author, text, time }) => ({ title: author, text, time })),
+        ),
+    }),
+  );
 }

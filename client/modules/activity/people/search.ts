@@ -17,28 +17,11 @@ const server = serviceOf(profileService);
 
 type Open = (student: FoundPerson, where: string) => unknown;
 const toProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
-const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined, open: toProfile });
 /** Somebody who types fast is asked for once. */
 const pause = 80;
 
-async function look(typed: string) {
-  const text = typed.trim().toLowerCase();
-  state.text = text;
-  if (!text) {
-    state.found = undefined;
-    return;
-  }
-  await wait(pause);
-  if (state.text !== text) return;
-  const { id, starts, ends } = institute.session ?? {};
-  const reply = await newest('people', options =>
-    server.search({ text, session: [id, starts, ends].join('@') }, options),
-  );
-  if (reply && state.text === text) state.found = reply.people;
-}
-
 const isStudent = ({ role }: FoundPerson) => role === 'S';
-const row = (found: FoundPerson) => {
+const row = (found: FoundPerson, open: Open) => {
   const { name, className, placeName, phones } = found;
   const phone = phones.split(',')[0];
   const where = [className, placeName].filter(Boolean).join(' - ');
@@ -47,17 +30,33 @@ const row = (found: FoundPerson) => {
     note: isStudent(found) ? where : phone,
     start: avatar(name),
     end: dial(name, phone),
-    ...(isStudent(found) && { open: () => state.open(found, where) }),
+    ...(isStudent(found) && { open: () => open(found, where) }),
   });
 };
-const list = (title: string, found: readonly FoundPerson[]) =>
-  found.length
-    ? html`<h2 class="section">${title}</h2><ul class="list" aria-label=${title}>${found.map(row)}</ul>`
-    : '';
 
 /** `open`: what a tap on a student does. */
 export function searchPeople(open = toProfile) {
-  Object.assign(state, { text: '', found: undefined, open });
+  const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
+  async function look(typed: string) {
+    const text = typed.trim().toLowerCase();
+    state.text = text;
+    if (!text) {
+      state.found = undefined;
+      return;
+    }
+    await wait(pause);
+    if (state.text !== text) return;
+    const { id, starts, ends } = institute.session ?? {};
+    const reply = await newest('people', options =>
+      server.search({ text, session: [id, starts, ends].join('@') }, options),
+    );
+    if (reply && state.text === text) state.found = reply.people;
+  }
+  const list = (title: string, found: readonly FoundPerson[]) =>
+    found.length
+      ? html`<h2 class="section">${title}</h2>
+          <ul class="list" aria-label=${title}>${found.map(one => row(one, open))}</ul>`
+      : '';
   go(
     searchScreen({
       hint: 'search ...',

@@ -28,7 +28,7 @@ const list: Screen = {
   look: 'people',
   full: true,
   stays: true,
-  actions: () => [{ label: 'Add staff', icon: 'plus', run: () => go(adding) }],
+  actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>
     staff.view(
       colleague => personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isBeside(colleague)),
@@ -107,27 +107,28 @@ const newcomer = createForm([
   { ...bloodGroup, when: () => isSchool },
 ]);
 newcomer.begin('colleague');
-const adding = formScreen({
-  title: 'Staff Details',
-  form: newcomer,
-  closes: true,
-  keeps: true,
-  async save({ name, phone, other, ...entered }) {
-    const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) }, newcomer);
-    const saved = await ask(call, { done: texts.added, failed: staff.refresh });
-    if (!saved) return undefined;
-    const colleague = {
-      ...{ id: String(saved.id), ended: false, photo: null, mother: null, father: null, address: null, postcode: null },
-      ...{ ...entered, name, phone, other },
-    };
-    staff.add(colleague);
-    added = colleague;
-    return saved;
-  },
-  left() {
-    if (added) void openColleague(added);
-    added = undefined;
-  },
-});
-/** Opens once the form has gone. */
-let added: Colleague | undefined;
+function addColleague() {
+  let added: Colleague | undefined;
+  go(
+    formScreen({
+      title: 'Staff Details',
+      form: newcomer,
+      closes: true,
+      keeps: true,
+      async save({ name, phone, other, ...entered }) {
+        const phones = joinPhones(phone, other);
+        const call = server.addColleague({ ...splitName(name), ...entered, phones }, newcomer);
+        const saved = await ask(call, { done: texts.added, failed: staff.refresh });
+        if (!saved) return false;
+        added = {
+          ...{ id: String(saved.id), ended: false, photo: null },
+          ...{ mother: null, father: null, address: null, postcode: null },
+          ...{ ...entered, name, phone, other },
+        };
+        staff.add(added);
+        return true;
+      },
+      left: () => void (added && openColleague(added)),
+    }),
+  );
+}

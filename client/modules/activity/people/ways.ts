@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { amount } from '../../../kit/amounts.ts';
 import { icon } from '../../../kit/icons.ts';
 import { may } from '../institute.ts';
-import type { Student } from './open-student.ts';
+import type { Student } from './student.ts';
 
 interface Way {
   label: string;

@@ -9,10 +9,8 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
-import type { Student } from '../people/open-student.ts';
+import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
-
-const state = store({ panels: [] as readonly Panel[], open: -1 });
 
 /** On a narrow phone a long sum goes on after its stroke, never within a number. */
 const sum = (cell: string) => cell.split('/').map((part, at) => (at ? html`/<wbr>${part}` : part));
@@ -26,23 +24,22 @@ function table({ columns, rows, summed, lines = [] }: Panel) {
       )}</tbody></table>
     ${lines.filter(Boolean).map(line => html`<p>${line}</p>`)}</div>`;
 }
-function panelRow(panel: Panel, at: number) {
-  const open = state.open === at;
-  return html`<li>
-    <button class="row" aria-expanded=${open} @click=${() => {
-      state.open = open ? -1 : at;
-    }}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
+const panelRow = (panel: Panel, open: boolean, turn: () => unknown) => html`<li>
+    <button class="row" aria-expanded=${open} @click=${turn}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
       ${icon('down')}</button>
     ${open ? table(panel) : ''}</li>`;
-}
 function show(title: string, panels: readonly Panel[], none: string) {
-  Object.assign(state, { panels, open: -1 });
+  const state = store({ open: undefined as Panel | undefined });
+  const row = (panel: Panel) => {
+    const open = panel === state.open;
+    return panelRow(panel, open, () => (state.open = open ? undefined : panel));
+  };
   go({
     title,
     look: 'results',
     view: () =>
-      state.panels.length
-        ? html`<ul class="list" aria-label=${title}>${state.panels.map(panelRow)}</ul>`
+      panels.length
+        ? html`<ul class="list" aria-label=${title}>${panels.map(row)}</ul>`
         : noRows('ledger', true, { text: none }),
   });
 }

@@ -38,23 +38,18 @@ const adding = formScreen({
     return added;
   },
 });
-const form = fields();
-const editing = formScreen({
-  title,
-  form,
-  closes: true,
-  save: values => {
-    const route = routes.current()!;
-    return routes.save(route, values, server.changeRoute({ ...values, id: route.id, changed: form.changed() }));
-  },
-});
-
 function edit(route: Route) {
-  routes.open(route);
-  const { id: _, travellers: __, ...values } = route;
-  form.reset();
-  form.fill(values);
-  go(editing);
+  const { id, travellers: _, ...before } = route;
+  const form = fields();
+  form.fill(before);
+  go(
+    formScreen({
+      title,
+      form,
+      closes: true,
+      save: values => routes.save(route, values, server.changeRoute({ ...values, id, changed: form.changed() })),
+    }),
+  );
 }
 async function erase({ id }: Route) {
   if (await ask(server.deleteRoute({ id }), { done: texts.deleted })) routes.remove({ id });

@@ -11,7 +11,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
@@ -27,69 +27,72 @@ interface Step {
 }
 const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
 
-const state = store({
+interface Choice {
   /** The chosen sessions. */
-  source: '',
-  target: '',
+  source: string;
+  target: string;
   /** The places that have students to go on; none before a session was chosen. */
-  from: undefined as Place[] | undefined,
-  to: [] as Place[],
+  from: Place[] | undefined;
+  to: Place[];
   /** The id of the chosen place for each of them. */
-  targets: {} as Record<string, string>,
-});
+  targets: Record<string, string>;
+}
 
-async function showWaiting(session: string) {
+async function showWaiting(choice: Choice, session: string) {
   const places = session ? await loadPlaces(session) : undefined;
-  if (state.source === session) state.from = places?.filter(({ promoted }) => !promoted);
+  if (choice.source === session) choice.from = places?.filter(({ promoted }) => !promoted);
 }
 
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
-const form = createForm([
-  {
-    name: 'from',
-    label: 'From',
-    kind: 'select',
-    options: () => optionsOf(institute.sessions),
-    async changed(session) {
-      form.fill({ to: '' });
-      Object.assign(state, { source: session, target: '', from: undefined, to: [], targets: {} });
-      await showWaiting(session);
-    },
-  },
-  {
-    name: 'to',
-    label: 'To',
-    kind: 'select',
-    options: () => optionsOf(institute.sessions.filter(({ starts }) => starts > startOf(state.source))),
-    async changed(session) {
-      Object.assign(state, { target: session, to: [], targets: {} });
-      if (!session) return;
-      if (!state.source) {
+function createChoiceForm(choice: Choice) {
+  const form = createForm([
+    {
+      name: 'from',
+      label: 'From',
+      kind: 'select',
+      options: () => optionsOf(institute.sessions),
+      async changed(session) {
         form.fill({ to: '' });
-        return form.tell('from', 'Please select From session first');
-      }
-      const places = (await loadPlaces(session)) ?? [];
-      if (state.target === session) state.to = places;
+        Object.assign(choice, { source: session, target: '', from: undefined, to: [], targets: {} });
+        await showWaiting(choice, session);
+      },
     },
-  },
-  {
-    name: 'charges',
-    label: 'Charge Fees',
-    kind: 'choice',
-    start: 'Y',
-    options: yesOrNo,
-  },
-]);
+    {
+      name: 'to',
+      label: 'To',
+      kind: 'select',
+      options: () => optionsOf(institute.sessions.filter(({ starts }) => starts > startOf(choice.source))),
+      async changed(session) {
+        Object.assign(choice, { target: session, to: [], targets: {} });
+        if (!session) return;
+        if (!choice.source) {
+          form.fill({ to: '' });
+          return form.tell('from', 'Please select From session first');
+        }
+        const places = (await loadPlaces(session)) ?? [];
+        if (choice.target === session) choice.to = places;
+      },
+    },
+    {
+      name: 'charges',
+      label: 'Charge Fees',
+      kind: 'choice',
+      start: 'Y',
+      options: yesOrNo,
+    },
+  ]);
+  return form;
+}
 
 /** Who goes where, as the question before it says. */
 const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${nameOf(from)} to ${nameOf(to)}`;
-async function promote() {
-  const steps = (state.from ?? []).flatMap((from): Step[] => {
-    const to = state.to.find(({ id }) => id === state.targets[from.id]);
+async function promote(choice: Choice, charges: boolean) {
+  const steps = (choice.from ?? []).flatMap((from): Step[] => {
+    const to = choice.to.find(({ id }) => id === choice.targets[from.id]);
     return to ? [{ from, to }] : [];
   });
   if (!steps.length) return say('Nothing to save');
-  const { source, target } = state;
+  const { source, target } = choice;
   if (!(await showConfirm(`Promote ${steps.map(inWords).join(', ')} ?`))) return;
   const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
@@ -97,39 +100,43 @@ async function promote() {
     to: steps.map(({ to }) => to.id),
     toClass: steps.map(({ to }) => to.classId),
     target,
-    charges: form.isYes('charges'),
+    charges,
   });
   if (!(await ask(call, { done: 'Promoted Successfully' }))) return;
   // Who has gone on is not offered again.
-  state.targets = {};
-  await showWaiting(source);
+  choice.targets = {};
+  await showWaiting(choice, source);
 }
 
-const placeRow = (place: Place) => html`<li>
+const placeRow = (choice: Choice, place: Place) => html`<li>
     <span class="text"><b>${nameOf(place)}</b><small>${studentCount(place.waiting)}</small></span>
     ${icon('next')}
     ${select({
       label: `To, for ${nameOf(place)}`,
-      options: state.to.map(to => ({ value: to.id, label: nameOf(to) })),
-      chosen: state.targets[place.id],
+      options: choice.to.map(to => ({ value: to.id, label: nameOf(to) })),
+      chosen: choice.targets[place.id],
       choose(to) {
-        state.targets = { ...state.targets, [place.id]: to };
+        choice.targets = { ...choice.targets, [place.id]: to };
       },
       empty: 'Select',
-      locked: !state.to.length,
+      locked: !choice.to.length,
     })}</li>`;
-const screen: Screen = {
-  title: 'Promote Students',
-  look: 'next-class',
-  full: true,
-  actions: () => [{ label: 'Promote', run: promote }],
-  view: () => html`<div class="form">
+
+export function promoteStudents() {
+  const choice = store<Choice>({ source: '', target: '', from: undefined, to: [], targets: {} });
+  const form = createChoiceForm(choice);
+  go({
+    title: 'Promote Students',
+    look: 'next-class',
+    full: true,
+    actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
+    view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${
-      state.from?.length
-        ? html`<ul aria-label="Sections">${state.from.map(placeRow)}</ul>`
-        : state.from && noRows('people', true, { text: 'Nobody is left to promote' })
+      choice.from?.length
+        ? html`<ul aria-label="Sections">${choice.from.map(place => placeRow(choice, place))}</ul>`
+        : choice.from && noRows('people', true, { text: 'Nobody is left to promote' })
     }
     ${form.fields(['charges'])}</div>`,
-};
-export const promoteStudents = () => go(screen);
+  });
+}

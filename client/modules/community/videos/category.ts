@@ -8,7 +8,7 @@ import { texts } from '../../../kit/messages.ts';
 import { gliding } from '../../../kit/motion.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
-import { createVideoForm, still, watchOutside } from '../../../kit/videos.ts';
+import { linkVideo, still, watchOutside } from '../../../kit/videos.ts';
 import { rights } from '../rights.ts';
 import { age } from '../words.ts';
 import { play } from './player.ts';
@@ -24,17 +24,20 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
   /** Colleagues see theirs at once. */
   const isPublic = !['E', 'X'].includes(audience);
 
-  const linking = createVideoForm({
-    async save({ video, title }, id, written) {
-      const saved = id
-        ? await ask(server.changeVideo({ video, title, id, ...written }), { done: texts.updated })
-        : await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
-      await videos.refresh();
-      const newer = !saved && videos.rows.find(one => one.id === id);
-      if (newer) linking.meet(newer);
-      return saved;
-    },
-  });
+  const link = (edited?: LibraryVideo) =>
+    linkVideo({
+      edited,
+      age: edited && ageOf(edited),
+      async save({ video, title }, written, meet) {
+        const saved = edited
+          ? await ask(server.changeVideo({ video, title, id: edited.id, ...written }), { done: texts.updated })
+          : await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
+        await videos.refresh();
+        const newer = !saved && videos.rows.find(({ id }) => id === edited?.id);
+        if (newer) meet(newer);
+        return saved;
+      },
+    });
 
   async function watch({ id, video, title }: LibraryVideo) {
     // A colleague may have taken it away.
@@ -61,7 +64,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     const confirm = 'Are you sure ?';
     showMenu(
       [
-        { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
+        { label: 'Edit', run: () => link(video) },
         isPublic && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
         { label: 'Post in Share', confirm, run: () => share(video) },
         {
@@ -87,7 +90,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
   const screen: Screen = {
     title: name,
     look: 'videos',
-    actions: () => (rights.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
+    actions: () => (rights.manages ? [{ label: 'Add', run: () => link() }] : []),
     view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
   };
   return { videos, screen };

@@ -117,25 +117,8 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
-let list: { reload(): unknown; show(due: string): unknown };
 
-async function save({ students, ...values }: typeof form.values) {
-  const done = await ask(service.addAssignment({ ...values, students: picked(students) }, form), {
-    done: texts.created,
-    failed: () => list.reload(),
-  });
-  if (done) {
-    Object.assign(lists, none);
-    void list.show(values.due);
-  }
-  return done;
-}
-const adding = formScreen({
-  title: 'Assign Assignment',
-  form,
-  save,
-  keeps: true,
-  view: () => html`<div class="form">
+const addingView = () => html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file'])}
     ${
       form.values.chapter && lists.files?.length === 0
@@ -151,16 +134,29 @@ const adding = formScreen({
             <button class="quiet" @click=${() => chooseStudents(false)}>None</button></p>`
         : ''
     }
-    ${form.fields(['instructions'])}</div>`,
-});
+    ${form.fields(['instructions'])}</div>`;
 /** `show` opens the list where what is due on a day stands. */
 export async function handOut(reload: () => unknown, show: (due: string) => unknown) {
-  list = { reload, show };
   const reply = await ask(courses.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
   Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'key') });
-  go(adding);
+  go(
+    formScreen({
+      title: 'Assign Assignment',
+      form,
+      keeps: true,
+      view: addingView,
+      async save({ students, ...values }) {
+        const call = service.addAssignment({ ...values, students: picked(students) }, form);
+        const done = await ask(call, { done: texts.created, failed: reload });
+        if (!done) return false;
+        Object.assign(lists, none);
+        void show(values.due);
+        return true;
+      },
+    }),
+  );
   // What was begun earlier is there again, and needs its lists.
   const { subject, chapter, place } = form.values;
   if (subject) void readSubject();

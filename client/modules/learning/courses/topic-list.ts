@@ -4,33 +4,18 @@ import type { Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
 import { createKeptReading } from '../reading.ts';
 import { courses } from './server.ts';
 
-const state = store({ title: '', colour: '', search: '', left: () => {} });
-const topics = createKeptReading<readonly Topic[]>('topics');
-
 const row = ({ name }: Topic, at: number) => html`<li class="row"><span class="number tone">${at + 1}</span>
   <span class="text"><b>${name}</b></span></li>`;
-const screen: Screen = {
-  title: () => state.title,
-  left: () => state.left(),
-  full: !isStudent,
-  view: () => html`<div class="coloured" style=${colourOf(state.colour)}>
-    ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
-    ${topics.view(list => {
-      const shown = list.filter(({ name }) => bears(name, state.search));
-      return shown.length
-        ? html`<ul class="list" aria-label="Topics">${shown.map(row)}</ul>`
-        : noRows('ledger', true, list.length ? {} : { text: 'No topics yet' });
-    })}</div>`,
-};
 export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
-  Object.assign(state, { title, colour, left, search: '' });
+  const state = store({ search: '' });
+  const topics = createKeptReading<readonly Topic[]>('topics');
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
     keep: list => keepLists(id, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
@@ -39,5 +24,17 @@ export function showTopicList({ id, key }: { id: string; key: string }, title = 
       return found?.TPC?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
     },
   });
-  go(screen);
+  go({
+    title,
+    left,
+    full: !isStudent,
+    view: () => html`<div class="coloured" style=${colourOf(colour)}>
+      ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
+      ${topics.view(list => {
+        const shown = list.filter(({ name }) => bears(name, state.search));
+        return shown.length
+          ? html`<ul class="list" aria-label="Topics">${shown.map(row)}</ul>`
+          : noRows('search', true, list.length ? {} : { text: 'No topics yet' });
+      })}</div>`,
+  });
 }

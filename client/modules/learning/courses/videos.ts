@@ -7,7 +7,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
-import { addressOf, createVideoForm, still } from '../../../kit/videos.ts';
+import { addressOf, linkVideo, still } from '../../../kit/videos.ts';
 import { age } from '../questions/words.ts';
 import { content, openKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -19,24 +19,31 @@ function follow(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
 }
-const linking = createVideoForm({
-  fields: [topicField],
-  save({ video, title, picture, topic }, id, written) {
-    const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
-    if (!id) return content.save(courses.addVideo({ ...values, chapter: openKey() }, written), { done: texts.added });
-    return content.save(courses.changeVideo({ ...values, id, ...written }), {
-      done: texts.updated,
-      failed() {
-        const newer = content.value?.videos.find(one => one.id === id);
-        if (newer) linking.meet(newer, { topic: topicOf(newer.topics) });
-      },
-    });
-  },
-});
+function link(edited?: Video) {
+  const chapter = openKey();
+  linkVideo({
+    edited,
+    age: edited && added(edited),
+    fields: [topicField],
+    others: edited && { topic: topicOf(edited.topics) },
+    save({ video, title, picture, topic }, written, meet) {
+      const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
+      if (!edited) return content.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
+      const { id } = edited;
+      return content.save(courses.changeVideo({ ...values, id, ...written }), {
+        done: texts.updated,
+        failed() {
+          const newer = content.value?.videos.find(one => one.id === id);
+          if (newer) meet(newer, { topic: topicOf(newer.topics) });
+        },
+      });
+    },
+  });
+}
 const options = (video: Video) =>
   showMenu(
     [
-      { label: 'Edit', run: () => linking.write(video, added(video), { topic: topicOf(video.topics) }) },
+      { label: 'Edit', run: () => link(video) },
       {
         label: 'Delete',
         confirm: 'Are you sure ?',
@@ -57,7 +64,7 @@ const tile = (video: Video) => html`<li class="card clip">
 export const videosView = () =>
   content.view(
     ({ videos }) =>
-      html`${addButton('Add Video', () => linking.write())}${
+      html`${addButton('Add Video', () => link())}${
         videos.length
           ? html`<ul class="cards" aria-label="Videos">${repeat(videos, ({ id }) => id, tile)}</ul>`
           : noRows('play', true, { text: 'No videos yet' })

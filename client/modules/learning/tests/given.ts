@@ -29,25 +29,25 @@ const whenOf = ({ starts, ends }: GivenTest) =>
 
 const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
 
-let reload: OpenSubject['reload'] = async () => {};
-async function show(test: GivenTest) {
+type Reload = OpenSubject['reload'];
+async function show(test: GivenTest, reload: Reload) {
   if (!(await load(test))) return;
   showSheet(() => void reload());
   // The list knows now that it was started, also after this page has ended.
   void reload();
 }
-async function open(test: GivenTest) {
+async function open(test: GivenTest, reload: Reload) {
   // Only the first opening needs the server; what was opened before is on the phone.
-  if (test.sheetId || isOver(test) || !connection.online) return show(test);
+  if (test.sheetId || isOver(test) || !connection.online) return show(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${opening(test)}.`);
-  describe(test, whenOf(test), () => show(test));
+  describe(test, whenOf(test), () => show(test, reload));
 }
 
-const row = (test: GivenTest) => {
+const row = (test: GivenTest, reload: Reload) => {
   const tag = stateOf(test);
-  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
+  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
       here(test.starts!).slice(0, 10) > dayHere()
@@ -56,9 +56,11 @@ const row = (test: GivenTest) => {
     }</li>`;
 };
 /** Students' tests come with their own part. */
-export function givenView({ tests, reload: again }: OpenSubject) {
-  reload = again;
-  return tests.length
-    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ id }) => id, row)}</ul>`
+export const givenView = ({ tests, reload }: OpenSubject) =>
+  tests.length
+    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(
+        tests as readonly GivenTest[],
+        ({ id }) => id,
+        test => row(test, reload),
+      )}</ul>`
     : noRows('pen', true, { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });
-}
