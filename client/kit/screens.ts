@@ -322,8 +322,10 @@ export async function handleAppBack() {
   if (!(await goBack())) settings.leave();
 }
 
+/** Beside a menu there is room to say what is added. */
+const isSaid = (drawing: IconName) => WEB && room.hasMenu && drawing === 'plus';
 const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>
-  drawing
+  drawing && !isSaid(drawing)
     ? html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
         ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`
     : html`<button class="word" @click=${run}>${label}</button>`;
