@@ -56,6 +56,7 @@ const services = {
   setIgnorePrg: chrome.setIgnorePrg,
   unsetIgnorePrg: chrome.unsetIgnorePrg,
   switchCover: chrome.switchCover,
+  openModule: menu.openModule,
   showMenu: menu.showMenu,
   hideMenu: menu.hideMenu,
   showMenuIcn: menu.showMenuIcn,

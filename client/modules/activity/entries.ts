@@ -7,6 +7,7 @@ import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import { type Right, websiteEditors } from '../../../contract/rights.ts';
 import { account, isSchool } from '../../frame/session.ts';
+import { tell } from '../../frame/shell.ts';
 import type { IconName } from '../../kit/icons.ts';
 import { type MenuItem, showMenu } from '../../kit/screens.ts';
 import type { MenuEntry } from '../../kit/side-menu.ts';
@@ -33,6 +34,8 @@ export interface CounterEntry extends Common {
 export interface ActionEntry extends Common {
   place: 'add' | 'more';
   open(): unknown;
+  /** What it is for, where the label alone would mislead. */
+  note?: string;
   /** Another label for it in the menu of a wide window. */
   menu?: string;
   /** What `open` lets choose from, for that menu. */
@@ -203,6 +206,19 @@ const entries = {
     open: async () => (await import('./timetable/slots.ts')).showSlots(),
   },
 
+  classWork: {
+    place: 'more',
+    label: 'Attendance, homework, marks',
+    note: 'In the chat, beside each class',
+    right: 'staff',
+    open: () => tell('openModule', 'Chat'),
+  },
+  ownLeave: {
+    place: 'more',
+    label: 'Leave Application',
+    right: 'student',
+    open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
+  },
   calendar: {
     place: 'more',
     label: 'Calendar',
@@ -328,15 +344,10 @@ const entries = {
   checkIn: {
     place: 'more',
     label: 'Smart Attendance',
+    note: 'Where and when staff check in',
     right: 'admin',
     only: 'S',
     open: async () => (await import('./check-in/check-in.ts')).showCheckIn(),
-  },
-  ownLeave: {
-    place: 'more',
-    label: 'Leave Application',
-    right: 'student',
-    open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
   },
 } satisfies Record<string, Entry>;
 

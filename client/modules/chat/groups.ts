@@ -13,7 +13,7 @@ import { homeworkIn, source } from './kind.ts';
 import { renewGroups } from './news.ts';
 import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
-import { toolsOf } from './tools/entries.ts';
+import { legend, toolsOf } from './tools/entries.ts';
 
 /** One line shows no more, and measuring a long text takes time. */
 const previewLength = 200;
@@ -78,4 +78,10 @@ function view() {
   const groups = ['staff', 'class'].flatMap(kind => state.groups.filter(group => group.kind === kind));
   return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>${belowGroups()}`;
 }
-export const groupScreen: Screen = { title: 'Chat', look: 'groups', stays: true, view };
+export const groupScreen: Screen = {
+  title: 'Chat',
+  look: 'groups',
+  stays: true,
+  purpose: () => legend(state.groups),
+  view,
+};

@@ -107,5 +107,6 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
     },
     composer,
   );
-  if (await ask(call)) await post(screen, group, composer, homeworkText(subject.name, text));
+  if (await ask(call, { done: 'Sent Successfully' }))
+    await post(screen, group, composer, homeworkText(subject.name, text));
 }

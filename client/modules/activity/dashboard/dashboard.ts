@@ -183,6 +183,9 @@ function feeTile({ owed, sum }: AttendanceRow) {
     details: feeLines && (() => feeLines(state.fees, owed ?? '0')),
   });
 }
+/** Where teachers look for them first. */
+const classWorkTile = () =>
+  tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
 /** What a student can pay for beside the fee. */
 const payableTile = (activity: (typeof institute.payable)[number]) => {
   const { item, name, about, amount: price, sum } = activity;
@@ -203,6 +206,7 @@ export function dashboardView(): TemplateResult {
   const known = (draw: (attendance: AttendanceRow) => unknown) =>
     attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
+    ${isStudent || isAdmin ? '' : classWorkTile()}
     ${isStudent || (isSchool && !isAdmin) ? known(attendanceTile) : ''}
     ${isSchool ? known(() => calendarTile(calendar)) : ''}
     ${isStudent ? known(feeTile) : ''}

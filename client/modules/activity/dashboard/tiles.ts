@@ -20,16 +20,19 @@ interface Tile {
   note?: string;
   /** What can be done about it; `main` where it should be. */
   actions?: { label: string; main?: boolean; run(): unknown }[];
+  /** It leads elsewhere. */
+  go?(): unknown;
   /** Without any the tile is a line. */
   details?(): TemplateResult;
 }
-export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions }: Tile) => {
+export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions, go }: Tile) => {
   const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title} ${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
         ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,
       )}</div>`
     : '';
+  if (go) return html`<section class="tile"><button @click=${go}>${line}${icon('next')}</button></section>`;
   if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
   const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { account, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
-import { store } from '../../../kit/draw.ts';
+import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { byMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
@@ -44,20 +44,28 @@ function quickAdd() {
 
 const moreView = () =>
   html`<ul class="list">${shown('more').map(
-    ({ label, open }) =>
-      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+    ({ label, note, open }) =>
+      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b>${
+        note ? html`<small>${note}</small>` : ''
+      }</span>${icon('next')}</button></li>`,
   )}</ul>`;
 function tabs(): Tab[] {
   const more: Tab = { name: 'more', place: 'tab', label: 'More', view: moreView };
   return [...shown('tab'), ...(shown('more').length ? [more] : [])];
 }
 const openTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
+/** With large letters what a tab shows lies below the screen. */
+const low = 0.6;
+const choose = (name: Tab['name']) => async (event: Event) => {
+  const bar = (event.currentTarget as Element).parentElement!;
+  state.tab = name;
+  await drawn();
+  if (bar.getBoundingClientRect().top > low * innerHeight) bar.scrollIntoView({ block: 'start' });
+};
 const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
-    : html`<button role="tab" aria-selected=${name === state.tab} @click=${() => {
-        state.tab = name;
-      }}>${label}</button>`;
+    : html`<button role="tab" aria-selected=${name === state.tab} @click=${choose(name)}>${label}</button>`;
 
 /** As offices know it: what is not named here stands at the end. */
 const order: readonly EntryName[] = [

@@ -9,6 +9,8 @@ import type { Group } from '../state.ts';
 interface Tool {
   place: 'card' | 'menu';
   label: string;
+  /** What a short label stands for. */
+  word?: string;
   /** In full, for those who hear it: "Homework for 7 B". */
   about(group: Group): string;
   /** On which cards. */
@@ -19,7 +21,14 @@ const isClass = ({ kind }: Group) => kind === 'class';
 const isStaffOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
-  { place: 'card', label: 'HW', about: ({ name }) => `Homework for ${name}`, when: isClass, open: openHomework },
+  {
+    place: 'card',
+    label: 'HW',
+    word: 'homework',
+    about: ({ name }) => `Homework for ${name}`,
+    when: isClass,
+    open: openHomework,
+  },
   {
     place: 'menu',
     label: 'Exam',
@@ -37,6 +46,7 @@ const tools: Tool[] = [
   {
     place: 'card',
     label: 'ATT',
+    word: 'attendance',
     about: ({ name }) => `Attendance of ${name}`,
     when: isClass,
     open: async group => (await import('./class-attendance.ts')).takeAttendance(group),
@@ -44,6 +54,7 @@ const tools: Tool[] = [
   {
     place: 'card',
     label: 'WS',
+    word: 'worksheets',
     about: ({ name }) => `Worksheets of ${name}`,
     when: group => isSchool && isClass(group) && !!group.primary,
     open: async group => (await import('./worksheets.ts')).showWorksheets(group),
@@ -66,3 +77,12 @@ const tools: Tool[] = [
 
 export const toolsOf = (group: Group, place: Tool['place']) =>
   isStudent ? [] : tools.filter(tool => tool.place === place && tool.when(group));
+
+/** For whoever sees the short labels for the first time. */
+export const legend = (groups: readonly Group[]) => {
+  if (isStudent) return undefined;
+  const onCards = tools.filter(({ word, when }) => word && groups.some(when));
+  return onCards.length
+    ? [...onCards.map(({ label, word }) => `${label}:\u00a0${word}`), 'dots:\u00a0marks'].join(', ')
+    : undefined;
+};
