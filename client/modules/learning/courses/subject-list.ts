@@ -65,7 +65,7 @@ const row = (subject: Subject) => {
     <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
     <span class="text"><b>${name}</b>
       ${counts.some(Boolean) ? html`<small>${countsIn(subject)}</small>` : ''}
-      ${classes ? html`<small>Class - ${namesOf(classes).join(', ')}</small>` : ''}
+      <small>${classes ? `Class - ${namesOf(classes).join(', ')}` : 'No class studies it yet'}</small>
       ${authors ? html`<span class="tags">${namesOf(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
     </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };

@@ -20,13 +20,15 @@ interface List {
   writes: boolean;
   publishes: boolean;
   reload(): unknown;
+  /** Reads the list anew, and opens the paper of one of them. */
+  showPaper(exam: string): unknown;
   /** Opens the drafts of a day's month. */
   showDraft(day: string): unknown;
 }
 const question = 'Are you sure ?';
 const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload, showDraft }: List) {
+export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload, showPaper, showDraft }: List) {
   const { key, results, rechecks, marksHidden } = exam;
   const publishes = all || exam.kind === 'practice';
   const isRunning = exam.kind === 'exam' && clock.now() < endOf(exam);
@@ -53,7 +55,10 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       changes && { label: 'Edit', run: () => changeExam(exam, showDraft) },
       writes &&
         item('Duplicate', () => exams.copyExam({ exam: key }, unwritten), { after: () => showDraft(exam.startDay) }),
-      changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
+      changes && {
+        label: 'Add/Edit Participant',
+        run: () => openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload())),
+      },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
       isDraft && publishes && item('Publish & Lock', setPublished(true)),
@@ -88,6 +93,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
   go(
     formScreen({
       title: 'Notify',
+      purpose: () => (state === 'P' ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
       form: message,
       keeps: true,
       async save({ text }) {

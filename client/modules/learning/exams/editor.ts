@@ -9,7 +9,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
+import { closeScreen, go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
 import { exams, isAuthor, titleOf } from './staff.ts';
@@ -38,18 +38,26 @@ const form = createForm([
   },
 ]);
 const looks = { title: 'Add Section', form } as const;
-function addSection({ exam: { id, key: exam }, reload }: OpenPaper) {
+function addSection(paper: OpenPaper) {
+  const {
+    exam: { id, key: exam },
+    reload,
+  } = paper;
   form.begin(`exam ${id} section`);
-  go(
-    formScreen({
-      ...looks,
-      keeps: true,
-      async save({ total, ...values }) {
-        const call = exams.addSection({ exam, total: total || '0', ...values }, form);
-        return (await ask(call, { done: texts.created, failed: reload })) && reload();
-      },
-    }),
-  );
+  const goOn = async () => {
+    if (await closeScreen(adding)) addQuestion(paper, undefined, reload);
+  };
+  const adding = formScreen({
+    ...looks,
+    keeps: true,
+    more: () =>
+      paper.sections.length ? html`<button type="button" class="main soft" @click=${goOn}>Add Question</button>` : '',
+    async save({ total, ...values }) {
+      const call = exams.addSection({ exam, total: total || '0', ...values }, form);
+      return (await ask(call, { done: texts.created, failed: reload })) && reload();
+    },
+  });
+  go(adding);
 }
 function changeSection({ reload }: OpenPaper, { id, key, name, remark, total }: SectionRow) {
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
@@ -132,7 +140,10 @@ export async function openPaper(exam: ExamRow) {
       mayChange
         ? [
             { label: 'Add Section', run: () => addSection(paper) },
-            { label: 'Add Question', run: () => addQuestion(paper, undefined, reload) },
+            // A question stands in a section.
+            ...(paper.sections.length
+              ? [{ label: 'Add Question', run: () => addQuestion(paper, undefined, reload) }]
+              : []),
           ]
         : [],
     view: () => view(paper, mayChange),

@@ -64,8 +64,8 @@ const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
 const entered = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
-/** `show` opens the list where the exam of a day stands. */
-export function addExam(reload: () => unknown, show: (day: string) => unknown) {
+/** `show` opens the list where the exam of a day stands, `showPaper` its paper. */
+export function addExam(reload: () => unknown, show: (day: string) => unknown, showPaper: (exam: string) => unknown) {
   form.begin('exam new');
   let made: { key: string; day: string } | undefined;
   go(
@@ -81,8 +81,9 @@ export function addExam(reload: () => unknown, show: (day: string) => unknown) {
       // Who sits it comes next, over the list.
       left() {
         if (!made) return;
-        void show(made.day);
-        void openParticipants(made.key, reload);
+        const { key, day } = made;
+        void show(day);
+        void openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload()));
       },
     }),
   );

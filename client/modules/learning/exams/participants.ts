@@ -7,7 +7,7 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { askSure, go } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { chooseStudents } from './applicable.ts';
 import { namesIn } from './reckoning.ts';
@@ -99,7 +99,20 @@ const view = () => html`
           })
     }
     <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`;
-/** `changed` hears when it is left. */
-export async function openParticipants(exam: string, changed: () => unknown) {
-  if (await load(exam)) go({ title: 'Add/Edit Participant', full: true, view, left: () => void changed() });
+/** `left` hears when it is left, and whether the person goes on to the questions. */
+export async function openParticipants(exam: string, left: (goesOn: boolean) => unknown) {
+  if (!(await load(exam))) return;
+  let goesOn = false;
+  const screen: Screen = {
+    title: 'Add/Edit Participant',
+    full: true,
+    view,
+    actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
+    left: () => void left(goesOn),
+  };
+  function goOn() {
+    goesOn = true;
+    return closeScreen(screen);
+  }
+  go(screen);
 }

@@ -49,6 +49,11 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 const reload = () => load();
+async function showPaper(key: string) {
+  await reload();
+  const exam = records.rows.find(one => one.key === key);
+  if (exam) await openPaper(exam);
+}
 /** Where a draft that was saved stands. */
 const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
@@ -59,7 +64,9 @@ const isShown = (exam: ExamRow) =>
 
 const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
 const options = (exam: ExamRow) =>
-  optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showDraft }));
+  optionsButton(exam.title, () =>
+    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showPaper, showDraft }),
+  );
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
@@ -106,7 +113,7 @@ function filters() {
 }
 const classOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
 
-const add = () => addExam(reload, showDraft);
+const add = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
   look: 'exams',
