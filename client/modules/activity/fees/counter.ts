@@ -19,6 +19,7 @@ import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
+import { addTransaction } from './transaction.ts';
 import { moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
@@ -46,6 +47,7 @@ const references = ways.map(([modes, label, rule]) => ({
   name: `reference${modes[0]}`,
   label,
   rule,
+  placeholder: rule ? undefined : 'Optional',
   when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
 })) satisfies Field[];
 /** The ledger of a coaching institute knows four of them. */
@@ -202,7 +204,8 @@ export async function receiveFee(student: Student) {
       ${
         bill.state.lines.length
           ? html`<ul class="list" aria-label="Fees">${bill.state.lines.map(lineRow)}</ul>`
-          : html`<p class="none">There are no fees to receive. Add a transaction first.</p>`
+          : html`<div class="none"><p>There are no fees to receive. Add a transaction first.</p>
+              <button class="quiet" @click=${() => addTransaction(student, bill.state.balance, 'D')}>Add Transaction</button></div>`
       }
       ${entry.view()}`,
   });

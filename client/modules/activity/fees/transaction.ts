@@ -17,7 +17,7 @@ import { moneyDay, sumProblem } from './way-of-paying.ts';
 const server = serviceOf(counterService);
 
 /** `seen` is what the student owes, as the person knows it. */
-export async function addTransaction(student: Student, seen: string) {
+export async function addTransaction(student: Student, seen: string, type: 'C' | 'D' = 'C') {
   const reply = await ask(server.feeKinds(), { cover: true });
   if (!reply) return;
   const { key, classId } = student;
@@ -42,7 +42,7 @@ export async function addTransaction(student: Student, seen: string) {
       name: 'type',
       label: 'Trans Type',
       kind: 'choice',
-      start: 'C',
+      start: type,
       options: [
         { value: 'C', label: 'Credit' },
         { value: 'D', label: 'Debit' },
