@@ -31,7 +31,7 @@ import {
   toPost,
   turn,
 } from './records.ts';
-import { isListed } from './rights.ts';
+import { isListed, rights } from './rights.ts';
 
 const view = store({
   /** The server has answered: what the device kept is no longer needed. */
@@ -115,8 +115,15 @@ function feed() {
     }</p></div>`;
 }
 
+/** For those who run the pages, beside what it makes. */
+const addPromotion = () =>
+  rights.manages
+    ? html`<div class="quick-add"><button @click=${writePromotion}>${icon('plus')}Promotion</button></div>`
+    : '';
+
 const openPages = async () => (await import('./pages.ts')).openPages();
 const openSearch = async () => (await import('./search.ts')).openSearch();
+const writePromotion = async () => (await import('./promotions/form.ts')).writePromotion();
 const openVideos = async () => (await import('./videos/library.ts')).openLibrary();
 
 export const homeScreen: Screen = {
@@ -129,7 +136,7 @@ export const homeScreen: Screen = {
     { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
   ],
   view: () =>
-    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
+    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${addPromotion()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
 };
 
 const openOnly = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openOnly(tab);

@@ -127,7 +127,7 @@ const sessionRow = (session: Session) => {
 };
 const screen: Screen = {
   title: 'Session',
-  purpose: 'Emp and Stu: staff and students see it beside the one that runs',
+  purpose: () => (sessions.rows.length ? 'Emp and Stu: staff and students see it beside the one that runs' : undefined),
   actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
   view: () =>
     sessions.view(sessionRow, {
