@@ -69,7 +69,17 @@ const tabButton = ({ name, label, open }: Tab) =>
 
 /** As offices know it: what is not named here stands at the end. */
 const order: readonly EntryName[] = [
-  ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts', 'ownResults'] as const),
+  ...([
+    'activity',
+    'classWork',
+    'profile',
+    'drive',
+    'homework',
+    'slots',
+    'ownLeave',
+    'receipts',
+    'ownResults',
+  ] as const),
   ...(['ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions', 'branches', 'courses'] as const),
   ...(['setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];

@@ -93,7 +93,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
   go(
     formScreen({
       title: 'Notify',
-      purpose: () => (state === 'P' ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
+      purpose: () => (publishes ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
       form: message,
       keeps: true,
       async save({ text }) {
