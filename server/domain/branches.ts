@@ -38,13 +38,13 @@ export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.run('update branch set active = ? where id = ?', Number(isActive), id);
 
 const details = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
-/** All branches, or one. Nothing is written down of a new one yet. */
-export const addressesOf = ({ organisation }: Caller, branch?: number) =>
+/** All branches that are switched on and the own one, or one of them. Nothing is written down of a new one yet. */
+export const addressesOf = ({ organisation, branch: own }: Caller, branch?: number) =>
   store.all<BranchAddress>(
     `select b.id, b.name, ${details.map(name => `coalesce(d.${name}, '') ${name}`).join()}
        from branch b left join branch_details d on d.branch = b.id
-       where b.organisation = ? and b.active = 1 and b.id = coalesce(?, b.id) order by b.id`,
-    ...[organisation, branch ?? null],
+       where b.organisation = ? and (b.active = 1 or b.id = ?) and b.id = coalesce(?, b.id) order by b.id`,
+    ...[organisation, own, branch ?? null],
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;
 export const changeAddress = (branch: Branch, details: Address) =>

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { connect, Refused, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import type { Account } from '../../contract/records.ts';
-import { addressService, postcodeService } from '../../contract/services/branches.ts';
+import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
@@ -155,7 +155,7 @@ test('students see names of their class and teachers, staff the cards of colleag
 });
 
 test('whoever looks after the branches writes their addresses, and staff read that of their own', async () => {
-  const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
+  const [asha, ravi, leela] = ['9000000001', '9000000002', '9000000012'].map(one => actAs(one).service(addressService));
   const postcodes = actAs('9000000001').service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
@@ -173,6 +173,11 @@ test('whoever looks after the branches writes their addresses, and staff read th
     (await ravi!.ownAddress()).branches.map(({ name }) => name),
     ['Main'],
   );
+  // Who works in a branch that is switched off still has it; the others' lists end without it.
+  await actAs('9000000001').service(branchService).switchBranch({ id: '2', active: false });
+  assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
+  assert.equal((await asha!.addresses()).branches.length, 1);
+  await actAs('9000000001').service(branchService).switchBranch({ id: '2', active: true });
   await assert.rejects(ravi!.changeAddress(branch), refusal(1001));
   await assert.rejects(ravi!.addresses(), refusal(1001));
   // A new branch comes with its address, and has a name of its own.
