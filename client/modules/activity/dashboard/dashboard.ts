@@ -24,7 +24,8 @@ import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
-import type { FeeLine } from './fee-lines.ts';
+import { type FeeLine, feeLines } from './fee-lines.ts';
+import { lessonsTile } from './lessons.ts';
 import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
@@ -103,20 +104,12 @@ export async function refreshDashboard() {
   await refresh();
 }
 
-/** Students alone have these, and the first of them those of coaching institutes. */
-const later = store({
-  lessons: undefined as typeof import('./lessons.ts').lessonsTile | undefined,
-  feeLines: undefined as typeof import('./fee-lines.ts').feeLines | undefined,
-});
-if (!isSchool && isStudent) void import('./lessons.ts').then(({ lessonsTile }) => (later.lessons = lessonsTile));
-if (isStudent) void import('./fee-lines.ts').then(({ feeLines }) => (later.feeLines = feeLines));
-
 const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
 function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
   if (!starts || !ends) return undefined;
   const days = letters ?? '';
-  if (!isSchool) return later.lessons?.(days, starts, ends);
+  if (!isSchool) return lessonsTile(days, starts, ends);
   const last = lastAbsence(days, starts, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {
@@ -171,7 +164,6 @@ async function payOnline(sum: string | null, activity?: (typeof institute.payabl
 }
 function feeTile({ owed, sum }: AttendanceRow) {
   const receipts = isSchool && wayTo('receipts');
-  const { feeLines } = later;
   return tile({
     name: 'Fee',
     icon: 'money',
@@ -180,7 +172,7 @@ function feeTile({ owed, sum }: AttendanceRow) {
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
       ...(receipts ? [{ label: 'Fee Summary', run: byMenu(receipts) }] : []),
     ],
-    details: feeLines && (() => feeLines(state.fees, owed ?? '0')),
+    details: () => feeLines(state.fees, owed ?? '0'),
   });
 }
 /** Where teachers look for them first. */
