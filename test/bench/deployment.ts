@@ -1,13 +1,18 @@
 /**
  * Many institutes on one deployment: schools that save in the same seconds through several processes and one PostgreSQL
- * server, and a start with the files of 2,000 institutes.
+ * server, a start with the files of 2,000 institutes, and phones that come back after a restart.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { connect } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
+import { chatService } from '../../contract/services/chat.ts';
+import { courseService } from '../../contract/services/courses.ts';
+import { feedService } from '../../contract/services/feed.ts';
+import { schoolHome } from '../../contract/services/home.ts';
 import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../../server/domain/accounts.ts';
@@ -26,10 +31,9 @@ const foundSchool = (index: number) =>
   );
 
 const schools = 30;
-const pupils = 20;
 const each = 5;
-/** Pupils of every school, signed in. */
-function enrolPupils() {
+/** So many pupils of every school, signed in. */
+function enrolPupils(pupils: number) {
   return Array.from({ length: schools }, (_, school) => {
     foundSchool(school);
     return Array.from({ length: pupils }, (_, index) => {
@@ -47,6 +51,23 @@ function enrolPupils() {
   }).flat();
 }
 
+/** What a phone asks, as its cookie says whose it is. */
+const phone = (url: string, cookie: string) =>
+  ({
+    async call(path: string, service: string, method: string, args: unknown[]) {
+      const answer = await fetch(`${url}${path}/call/plaincall/${service}.${method}.dwr`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'text/plain', Cookie: cookie, [callKey]: randomUUID() },
+        body: encodeRequest([{ service, method, args }], { batchId: 0 }),
+      });
+      const [reply] = decodeReply(await answer.text(), 0).answers;
+      if (!reply || !('result' in reply)) throw new Error(reply?.error.message);
+      return reply.result;
+    },
+  }) as unknown as Remote;
+/** What all but one of a hundred took less than. */
+const slowest = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
+
 async function saveAtOnce(): Promise<Figure[]> {
   const why = whyNoPostgres();
   if (why) {
@@ -59,7 +80,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   const servers = [await startServer(environment)];
   settings.database = address;
   store.open(data);
-  const cookies = enrolPupils();
+  const cookies = enrolPupils(20);
   store.close();
   settings.database = undefined;
   while (servers.length < 4) servers.push(await startServer(environment));
@@ -69,18 +90,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   const began = performance.now();
   await Promise.all(
     cookies.map(async (cookie, index) => {
-      const { url } = servers[index % servers.length]!;
-      const call = async (path: string, service: string, method: string, args: unknown[]) => {
-        const answer = await fetch(`${url}${path}/call/plaincall/${service}.${method}.dwr`, {
-          method: 'POST',
-          headers: { 'Content-Type': 'text/plain', Cookie: cookie, [callKey]: randomUUID() },
-          body: encodeRequest([{ service, method, args }], { batchId: 0 }),
-        });
-        const [reply] = decodeReply(await answer.text(), 0).answers;
-        if (!reply || !('result' in reply)) throw new Error(reply?.error.message);
-        return reply.result;
-      };
-      const box = connect(suggestionBox, { call } as unknown as Remote);
+      const box = connect(suggestionBox, phone(servers[index % servers.length]!.url, cookie));
       for (let n = 0; n < each; n++) {
         const start = performance.now();
         const entry = { entry: undefined };
@@ -92,10 +102,9 @@ async function saveAtOnce(): Promise<Figure[]> {
   const seconds = (performance.now() - began) / 1000;
   for (const server of servers) await server.end();
   await stop();
-  times.sort((a, b) => a - b);
   return [
     [`${schools} schools save at once through 4 processes`, times.length / seconds, 'per second'],
-    [`${schools} schools save at once: slowest (99 of 100)`, times[Math.floor(times.length * 0.99)]!, 'ms'],
+    [`${schools} schools save at once: slowest (99 of 100)`, slowest(times), 'ms'],
     [`${schools} schools save at once: failed`, failed, 'calls'],
   ];
 }
@@ -117,4 +126,41 @@ async function startWithMany(): Promise<Figure[]> {
   return [['start of a server with 2,000 institutes', time, 'ms']];
 }
 
-export const bench = async () => [...(await saveAtOnce()), ...(await startWithMany())];
+/** Milliseconds in which each phone finds a moment to look for news. */
+const spread = 25_000;
+/** All streams open in the same second. */
+async function comeBack(): Promise<Figure[]> {
+  const server = await startServer();
+  await server.stop();
+  store.open(server.data);
+  const cookies = enrolPupils(100);
+  store.close();
+  await server.start();
+  const began = performance.now();
+  let opened = 0;
+  const times: number[] = [];
+  await Promise.all(
+    cookies.map(async cookie => {
+      await fetch(`${server.url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
+      opened = performance.now() - began;
+      await wait(Math.random() * spread);
+      const own = phone(server.url, cookie);
+      const start = performance.now();
+      await Promise.all([
+        connect(schoolHome, own).home({ day: '', session: 'null' }),
+        connect(feedService, own).dashboard({ part: 'all' }),
+        connect(chatService, own).groups(),
+        connect(courseService, own).studiedSubjects(),
+      ]);
+      times.push(performance.now() - start);
+    }),
+  );
+  await server.end();
+  const name = `${cookies.length} phones come back after a restart`;
+  return [
+    [`${name}: all streams open`, opened, 'ms'],
+    [`${name}: slowest news (99 of 100)`, slowest(times), 'ms'],
+  ];
+}
+
+export const bench = async () => [...(await saveAtOnce()), ...(await startWithMany()), ...(await comeBack())];

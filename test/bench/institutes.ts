@@ -28,6 +28,14 @@ const variants = [
   { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P' },
 ];
 
+/** Statements ask for the day once a row. */
+function askForDays(rows: number) {
+  const before = worked();
+  store.one(`with recursive n(i) as (select 1 union all select i + 1 from n where i < ${rows})
+    select count(*) from n where today() > ''`);
+  return worked() - before;
+}
+
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const folder = await openInstitutes();
   const print = console.log;
@@ -64,11 +72,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     if (isAnswered) answered++;
   }
   console.log = print;
+  const days = askForDays(100_000);
   store.close();
   rmSync(folder, { recursive: true });
   return [
     [`slowest read among twenty institutes (${slowest.read.name})`, slowest.read.time, 'ms of processor time'],
     [`slowest write among twenty institutes (${slowest.write.name})`, slowest.write.time, 'ms of processor time'],
     ['methods tried for that', answered, 'methods'],
+    ['100,000 rows that ask SQL for the day', days, 'ms of processor time'],
   ];
 }
