@@ -245,6 +245,16 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await tap(/^Delete/);
   await tap('Yes');
   await expect(documents).toBeHidden();
+  await tap('Back');
+
+  // One's own photo is that of the list of accounts as well.
+  await tap(/^Omar Khan/);
+  await pick('photo');
+  await upload.getByRole('button', { name: 'Save' }).click();
+  await expect(upload).toBeHidden();
+  for (const _ of ['details', 'staff']) await tap('Back');
+  await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Switch' }).click();
+  await expect(page.getByRole('button', { name: /^Omar Khan/ }).locator('.avatar img')).toBeVisible();
 });
 
 test('two counters take a debt once, and a lost answer is not paid again', async ({ phone }) => {

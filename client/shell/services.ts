@@ -79,6 +79,8 @@ const services = {
   getArray,
   clickRfrshUser: () => void refresh(),
   followNumber: (person: string) => void followNumber(person),
+  /** The person has another photo, which the list of accounts shows too. */
+  updProfilePic: () => void refresh(true),
   launchGal,
   closeGallery,
   openBrowser,

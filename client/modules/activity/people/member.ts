@@ -2,6 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { account } from '../../../frame/session.ts';
+import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { store } from '../../../kit/draw.ts';
@@ -26,6 +28,7 @@ export const portrait = ({ id, name, photo }: Pictured, module: string, changed:
       async save(file) {
         const saved = await ask(server.changePhoto({ file: file.id, id }), { done: texts.updated });
         if (saved) changed(file.id);
+        if (saved && id === account.member) tell('updProfilePic');
         return saved;
       },
     })}</div>`;
