@@ -18,96 +18,96 @@ type Reply = Awaited<ReturnType<typeof exams.classes>>;
 export type Pair = Reply['parts'][number];
 export type Class = Reply['classes'][number];
 
-const state = store({
-  exam: '',
-  classes: [] as Reply['classes'],
-  pairs: [] as Reply['parts'],
-  subjects: [] as readonly Option[] | undefined,
-});
-
-const form = createForm([
-  {
-    name: 'class',
-    label: 'Class',
-    kind: 'select',
-    options: () => optionsOf(state.classes, 'key'),
-    changed: findSubjects,
-    check: of => (of ? undefined : 'Please Select Class'),
-  },
-  {
-    name: 'subject',
-    label: 'Subject',
-    kind: 'select',
-    options: () => state.subjects,
-    check: subject => (subject ? undefined : 'Please Select Subject'),
-  },
-]);
-async function findSubjects(key: string) {
-  form.fill({ subject: '' });
-  state.subjects = key ? undefined : [];
-  const reply = key ? await ask(exams.subjects({ class: key })) : undefined;
-  if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
+interface Participants {
+  classes: readonly Class[];
+  pairs: readonly Pair[];
+  /** Of the chosen class; nothing while they are on their way. */
+  subjects: readonly Option[] | undefined;
 }
 
-async function load(exam: string) {
-  const reply = await ask(exams.classes({ exam }), { cover: true });
-  if (!reply) return false;
-  Object.assign(state, { exam, classes: reply.classes, pairs: reply.parts, subjects: [] });
-  form.reset();
-  return true;
-}
-async function add() {
-  if (!form.isValid()) return;
-  const { class: of, subject } = form.values;
-  const { exam } = state;
-  const call = exams.addPart({ exam, class: of, subject }, form);
-  // Also when it was refused: only the first reply may have been lost.
-  if ((await ask(call)) || connection.online) await load(exam);
+function createPairForm(state: Participants) {
+  const form = createForm([
+    {
+      name: 'class',
+      label: 'Class',
+      kind: 'select',
+      options: () => optionsOf(state.classes, 'key'),
+      changed: findSubjects,
+      check: of => (of ? undefined : 'Please Select Class'),
+    },
+    {
+      name: 'subject',
+      label: 'Subject',
+      kind: 'select',
+      options: () => state.subjects,
+      check: subject => (subject ? undefined : 'Please Select Subject'),
+    },
+  ]);
+  async function findSubjects(key: string) {
+    form.fill({ subject: '' });
+    state.subjects = key ? undefined : [];
+    const reply = key ? await ask(exams.subjects({ class: key })) : undefined;
+    if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
+  }
+  return form;
 }
 const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
-async function remove(pair: Pair) {
-  if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
-  const { class: of, subject } = pair;
-  const { exam } = state;
-  const call = exams.deletePart({ exam, subject, class: of });
-  if (await ask(call, { done: texts.updated })) await load(exam);
-}
-const advance = (pair: Pair) =>
-  chooseStudents(
-    pair,
-    state.classes.find(({ id }) => id === pair.class),
-    () => load(pair.key),
-  );
-const pairRow = (pair: Pair) => {
-  const { className, places } = pair;
-  const name = nameOf(pair);
-  return html`<li class="record"><div class="row"><span class="text">
-      <b>${className} ${places ? `(${namesIn(places).join()})` : ''}</b><small>${pair.subjectName}</small>
-      <small>${pair.students} Students</small></span></div>
-    <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
-    <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
-};
-const view = () => html`
-    ${
-      state.pairs.length
-        ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
-        : noRows('people', true, {
-            text: 'Nobody sits this exam yet',
-            hint: state.classes.length
-              ? 'Add a class and its subject.'
-              : 'No class studies your subjects yet: a subject says which classes study it.',
-          })
-    }
-    <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`;
+
 /** `left` hears when it is left, and whether the person goes on to the questions. */
 export async function openParticipants(exam: string, left: (goesOn: boolean) => unknown) {
-  if (!(await load(exam))) return;
+  const state = store<Participants>({ classes: [], pairs: [], subjects: [] });
+  const form = createPairForm(state);
+  async function load() {
+    const reply = await ask(exams.classes({ exam }), { cover: true });
+    if (!reply) return false;
+    Object.assign(state, { classes: reply.classes, pairs: reply.parts, subjects: [] });
+    form.reset();
+    return true;
+  }
+  async function add() {
+    if (!form.isValid()) return;
+    const { class: of, subject } = form.values;
+    const call = exams.addPart({ exam, class: of, subject }, form);
+    // Also when it was refused: only the first reply may have been lost.
+    if ((await ask(call)) || connection.online) await load();
+  }
+  async function remove(pair: Pair) {
+    if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
+    const { class: of, subject } = pair;
+    if (await ask(exams.deletePart({ exam, subject, class: of }), { done: texts.updated })) await load();
+  }
+  const advance = (pair: Pair) =>
+    chooseStudents(
+      pair,
+      state.classes.find(({ id }) => id === pair.class),
+      load,
+    );
+  const pairRow = (pair: Pair) => {
+    const { className, places } = pair;
+    const name = nameOf(pair);
+    return html`<li class="record"><div class="row"><span class="text">
+        <b>${className} ${places ? `(${namesIn(places).join()})` : ''}</b><small>${pair.subjectName}</small>
+        <small>${pair.students} Students</small></span></div>
+      <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
+      <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
+  };
+  const list = () =>
+    state.pairs.length
+      ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
+      : noRows('people', true, {
+          text: 'Nobody sits this exam yet',
+          hint: state.classes.length
+            ? 'Add a class and its subject.'
+            : 'No class studies your subjects yet: a subject says which classes study it.',
+        });
+  if (!(await load())) return;
   let goesOn = false;
   const screen: Screen = {
     title: 'Add/Edit Participant',
     full: true,
-    view,
     actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
+    view: () => html`${list()}
+      <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
     left: () => void left(goesOn),
   };
   function goOn() {
