@@ -9,9 +9,9 @@ import {
   toKeptPerson,
 } from '../../contract/records.ts';
 import { recordFromWire, recordToWire } from '../../contract/service.ts';
-import { kept } from './kept.ts';
+import { storage } from './storage.ts';
 
-export const readPeople = (): Person[] => (kept.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
+export const readPeople = (): Person[] => (storage.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
 const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
 /** Whom an account can belong to: those of its number with its names. */
 export const peopleOf = (account: Account, known: readonly Person[]) =>
@@ -19,17 +19,17 @@ export const peopleOf = (account: Account, known: readonly Person[]) =>
     ({ phone, firstName, lastName }) =>
       phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
   );
-export const keepPeople = (people: readonly Person[]) => kept.write('user', { users: people.map(toKeptPerson) });
+export const keepPeople = (people: readonly Person[]) => storage.write('user', { users: people.map(toKeptPerson) });
 export const readAccounts = (): Account[] =>
-  (kept.read<{ accounts: object[] }>('account')?.accounts ?? []).map(fromKeptAccount);
+  (storage.read<{ accounts: object[] }>('account')?.accounts ?? []).map(fromKeptAccount);
 export const keepAccounts = (accounts: readonly Account[]) =>
-  kept.write('account', { accounts: accounts.map(toKeptAccount) });
+  storage.write('account', { accounts: accounts.map(toKeptAccount) });
 
 export function readOpenAccount(): Account | undefined {
-  const found = kept.read<object>('aobj');
+  const found = storage.read<object>('aobj');
   return found && fromKeptAccount(found);
 }
-export const keepOpenAccount = (account: Account) => kept.write('aobj', toKeptAccount(account));
+export const keepOpenAccount = (account: Account) => storage.write('aobj', toKeptAccount(account));
 
 /** Numbers that have signed in here, with the ids that name them in sign-in: the next time their PIN is enough. */
 interface KnownNumber {
@@ -38,8 +38,8 @@ interface KnownNumber {
 }
 const numbers = 'plgdusr';
 export const readNumbers = () =>
-  (kept.read<{ users: object[] }>(numbers)?.users ?? []).map(one =>
+  (storage.read<{ users: object[] }>(numbers)?.users ?? []).map(one =>
     recordFromWire<KnownNumber>(one, knownNumberFields),
   );
 export const keepNumbers = (known: readonly KnownNumber[]) =>
-  kept.write(numbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });
+  storage.write(numbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });

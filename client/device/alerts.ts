@@ -1,7 +1,7 @@
 /** News on a phone whose app is closed. Where a browser has no push service, nobody is asked, and nothing is missing. */
 import type { AlertPlace } from '../../contract/topics.ts';
 import { readOpenAccount } from './accounts.ts';
-import { kept } from './kept.ts';
+import { storage } from './storage.ts';
 
 const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
 /** Some phones have one for apps on the home screen alone. */
@@ -52,20 +52,20 @@ export const alerts = {
   toHome: 'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
   /** Everybody is asked once. */
   get canAsk() {
-    return (needsHome || (isThere && Notification.permission !== 'denied')) && !kept.get(answered);
+    return (needsHome || (isThere && Notification.permission !== 'denied')) && !storage.get(answered);
   },
   get areOn() {
-    return isThere && Notification.permission === 'granted' && kept.get(answered) === 'yes';
+    return isThere && Notification.permission === 'granted' && storage.get(answered) === 'yes';
   },
   /** Has to follow a tap: then the browser asks too. Answers whether it is as the person wants. */
   async answer(wanted: boolean) {
-    kept.set(answered, 'no');
+    storage.set(answered, 'no');
     if (!isThere) return !wanted;
     if (!wanted) await unsubscribe();
     else if ((await Notification.requestPermission()) !== 'granted') return false;
     else {
       await subscribe();
-      kept.set(answered, 'yes');
+      storage.set(answered, 'yes');
     }
     return true;
   },

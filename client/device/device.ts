@@ -2,13 +2,13 @@
  * The phone, as far as it is neither files nor database. This is the browser's version: what a browser has no means
  * for does nothing. Modules reach the device through this folder alone.
  */
-import { kept } from './kept.ts';
+import { storage } from './storage.ts';
 
 function deviceId() {
-  let id = kept.get('device');
+  let id = storage.get('device');
   if (!id) {
     id = crypto.randomUUID();
-    kept.set('device', id);
+    storage.set('device', id);
   }
   return id;
 }

@@ -4,7 +4,7 @@
  * adds has one key for as long as the form holds it, whatever its words: so a corrected second try adds nothing either.
  */
 import type { Effect } from '../../contract/service.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 
 const place = 'unanswered';
 const minute = 60_000;
@@ -24,14 +24,14 @@ function nameOf(call: string) {
 }
 
 function change(work: (keys: Keys) => void) {
-  const keys = Object.entries(kept.read<Keys>(place) ?? {}).filter(
+  const keys = Object.entries(storage.read<Keys>(place) ?? {}).filter(
     ([, [, time, , entry]]) => time > Date.now() - memoryOf(entry),
   );
   const left = Object.fromEntries(keys);
   work(left);
   try {
-    if (Object.keys(left).length) kept.write(place, left);
-    else kept.remove(place);
+    if (Object.keys(left).length) storage.write(place, left);
+    else storage.remove(place);
   } catch {
     // A full device: the call goes out all the same.
   }

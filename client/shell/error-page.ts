@@ -6,7 +6,7 @@ import { moduleTables } from '../../contract/tables.ts';
 import { createConnection } from '../device/connection.ts';
 import { createDatabase, type DatabaseError } from '../device/database.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { dayHere } from '../kit/dates.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
@@ -14,9 +14,9 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-const before = kept.read<{ dt: string; cnt: number }>('errcnt');
+const before = storage.read<{ dt: string; cnt: number }>('errcnt');
 const count = before?.dt === dayHere() ? before.cnt + 1 : 1;
-kept.write('errcnt', { dt: dayHere(), cnt: count });
+storage.write('errcnt', { dt: dayHere(), cnt: count });
 
 const state = store({ cleaning: false, problem: '' });
 const restart = () => location.replace('login');
@@ -27,7 +27,7 @@ async function cleanUp() {
   database.open();
   try {
     await database.run(moduleTables.map(table => ({ sql: `DROP TABLE IF EXISTS ${table}` })));
-    kept.write('errcnt', { dt: dayHere(), cnt: 0 });
+    storage.write('errcnt', { dt: dayHere(), cnt: 0 });
     restart();
   } catch (error) {
     Object.assign(state, { cleaning: false, problem: (error as DatabaseError).message });
@@ -68,8 +68,8 @@ const { model, platform, version } = device.info;
 connect(appLoginService, remote)
   .reportError({
     error: parameters.get('err'),
-    user: `${kept.get('afname') ?? ''} ${kept.get('alname') ?? ''}`,
-    phone: kept.get('autouser'),
+    user: `${storage.get('afname') ?? ''} ${storage.get('alname') ?? ''}`,
+    phone: storage.get('autouser'),
     statement: parameters.get('query'),
     frame: parameters.get('module'),
     model,

@@ -1,8 +1,8 @@
 /** Log Out: whoever has the phone next finds nothing of the accounts that were open on it. */
 import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
 import { names, remove } from '../device/files.ts';
-import { kept } from '../device/kept.ts';
 import { mediaRoot } from '../device/media.ts';
+import { storage } from '../device/storage.ts';
 import { runSql } from './database.ts';
 
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
@@ -24,10 +24,10 @@ interface Photo {
   path: string;
 }
 const unsentPhotos = () =>
-  kept.keys().flatMap(key => {
+  storage.keys().flatMap(key => {
     const [, account, question] = photosOf.exec(key) ?? [];
     return account && question
-      ? [{ key, account, answer: `answer ${question}`, photos: kept.read<Photo[]>(key) ?? [] }]
+      ? [{ key, account, answer: `answer ${question}`, photos: storage.read<Photo[]>(key) ?? [] }]
       : [];
   });
 
@@ -37,21 +37,21 @@ const unsentPhotos = () =>
  */
 const begun = 'forgetting';
 export const finishForgetting = async () => {
-  if (kept.get(begun) && !kept.get('autouser')) await forgetAccounts();
+  if (storage.get(begun) && !storage.get('autouser')) await forgetAccounts();
 };
-export const endForgetting = () => kept.remove(begun);
+export const endForgetting = () => storage.remove(begun);
 
 /** Worksheets that were not handed in, by the names under which their stars and colourings are kept. */
 const begunWorksheets = () =>
   new Set([
-    ...Object.keys(kept.read<object>('wsHwDta') ?? {}),
-    ...kept.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
+    ...Object.keys(storage.read<object>('wsHwDta') ?? {}),
+    ...storage.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
   ]).size;
 /** Texts, forms and files that somebody began to write; a draft can have its text and its files. */
 function begunDrafts() {
-  const names = kept
+  const names = storage
     .keys()
-    .filter(key => key.startsWith('draft ') && !photosOf.test(key) && !/^(|\[\]|{})$/.test(kept.get(key)!));
+    .filter(key => key.startsWith('draft ') && !photosOf.test(key) && !/^(|\[\]|{})$/.test(storage.get(key)!));
   return new Set(names.map(name => name.replace(/ files$/, ''))).size;
 }
 /** Pages with something that would end with them: each says so when it is asked whether it can go. */
@@ -60,7 +60,9 @@ const unsavedPages = () =>
     ({ contentWindow: page }) => !(page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) ?? true),
   ).length;
 const entriesIn = (kind: RegExp) =>
-  kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
+  storage
+    .keys()
+    .reduce((sum, key) => sum + (kind.test(key) ? Object.keys(storage.read<object>(key) ?? {}).length : 0), 0);
 /** What can be unsent. Some of it waits for its writer; all else goes out at the next sign-in, where that is kept. */
 const unsentKinds: { what: string; waits?: true; count(): number }[] = [
   { what: 'message', count: () => entriesIn(/^chtout/) },
@@ -79,18 +81,18 @@ export const unsentHere = () =>
 
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {
-  kept.set(begun, '1');
-  for (const key of kept.keys()) if (!stays.has(key) || key === 'plgdusr') kept.remove(key);
+  storage.set(begun, '1');
+  for (const key of storage.keys()) if (!stays.has(key) || key === 'plgdusr') storage.remove(key);
   await remove(mediaRoot).catch(() => {});
 }
 
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
-  kept.set(begun, '1');
+  storage.set(begun, '1');
   const left = unsentPhotos();
   const given = new Set(left.map(({ account, answer }) => `exmkept${account} ${answer}`));
-  for (const key of kept.keys())
-    if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key) && !given.has(key)) kept.remove(key);
+  for (const key of storage.keys())
+    if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key) && !given.has(key)) storage.remove(key);
   const stay = [...unsent, ...(left.length ? [keptReplies.name] : [])];
   const [found] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },

@@ -3,8 +3,8 @@ import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { installed, shellAddress } from '../device/installed.ts';
-import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
+import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
@@ -29,7 +29,7 @@ const screens = { ...signInScreens, accounts: accountList, contact: contactScree
   Record<ScreenName, () => ReturnType<typeof html>>
 >;
 /** Without a store there is nothing newer to get. */
-const isOutdated = () => !!deployment.store && !storeVersions.includes(kept.get('android') ?? '');
+const isOutdated = () => !!deployment.store && !storeVersions.includes(storage.get('android') ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
@@ -42,7 +42,7 @@ const elsewhere = () => html`
 
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
-  if ((kept.get('autouser') ?? '') !== people.number) return location.reload();
+  if ((storage.get('autouser') ?? '') !== people.number) return location.reload();
   openDatabase();
   await signInAgain();
 }
@@ -50,16 +50,16 @@ async function useHere() {
 // An installed app is served at its first address too.
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
 const packaged = new URLSearchParams(location.search);
-for (const store of ['android', 'ios']) if (packaged.has(store)) kept.set(store, packaged.get(store)!);
+for (const store of ['android', 'ios']) if (packaged.has(store)) storage.set(store, packaged.get(store)!);
 // The device's store was emptied, but not its folders: the installer sets things right.
-if (!kept.get('extroot')) location.replace('/?install');
+if (!storage.get('extroot')) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerServices();
 
 if (!people.number) open('number');
-else if (kept.get('logoutdt') !== signedInMark) {
-  kept.set('logoutdt', signedInMark);
+else if (storage.get('logoutdt') !== signedInMark) {
+  storage.set('logoutdt', signedInMark);
   void logOut();
 } else view.screen = 'accounts';
 

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
@@ -92,7 +92,7 @@ export function closeOvrly() {
 }
 
 const readDues = () => {
-  state.owes = kept.get('astu') === 'N';
+  state.owes = storage.get('astu') === 'N';
   return state.owes;
 };
 /**

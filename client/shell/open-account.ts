@@ -3,7 +3,7 @@ import type { Account } from '../../contract/records.ts';
 import { active } from '../../contract/tables.ts';
 import { keepOpenAccount } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
 import { openDatabase } from './database.ts';
@@ -121,20 +121,20 @@ function closeAccount() {
   blankFrames();
 }
 
-const before = () => kept.read<string[]>('opened') ?? [];
+const before = () => storage.read<string[]>('opened') ?? [];
 const wasOpened = ({ id }: Account) => before().includes(id);
 
 /** Where module pages look for the account that they serve. */
 function record(account: Account) {
-  kept.set('fsid', account.fileServer ?? '');
-  kept.set('bxid', account.boxServer);
-  kept.set('afname', (account.firstName ?? '').toLowerCase());
-  kept.set('alname', (account.lastName ?? '').toLowerCase());
+  storage.set('fsid', account.fileServer ?? '');
+  storage.set('bxid', account.boxServer);
+  storage.set('afname', (account.firstName ?? '').toLowerCase());
+  storage.set('alname', (account.lastName ?? '').toLowerCase());
   keepOpenAccount(account);
 }
 
 /** Where the modules' folders lie. */
-export const appRoot = () => (!WEB && kept.get('extroot')) || '../';
+export const appRoot = () => (!WEB && storage.get('extroot')) || '../';
 
 let firstIsReady = () => {};
 let firstIsFilled = () => {};
@@ -156,19 +156,19 @@ let first = firstModule();
 
 /** Without a login the Activity page knows better: it has kept what the last one said. */
 function noteDues(signedIn: boolean) {
-  if (signedIn) kept.set('astu', opened.owes ? 'N' : 'Y');
-  else kept.remove('astu');
+  if (signedIn) storage.set('astu', opened.owes ? 'N' : 'Y');
+  else storage.remove('astu');
 }
 
 async function enter(account: Account, signedIn: boolean) {
   record(account);
   if (WEB && goToSite(account)) return;
-  kept.write('opened', [...new Set([...before(), account.id])]);
+  storage.write('opened', [...new Set([...before(), account.id])]);
   noteDues(signedIn);
   first = firstModule();
   const person = personOf(account);
   if (person) {
-    const [firstName, lastName] = [kept.get('afname') ?? '', kept.get('alname') ?? ''];
+    const [firstName, lastName] = [storage.get('afname') ?? '', storage.get('alname') ?? ''];
     saveRows(active, [{ ...person, firstName, lastName }]);
   }
   Object.assign(opened, { account, signedIn });

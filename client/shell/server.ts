@@ -1,7 +1,7 @@
 /** The shell's calls to the accounts service. */
 import { appLoginService } from '../../contract/services/login.ts';
 import { createConnection } from '../device/connection.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { CallError, type CallOptions, createRemote, inWords } from '../remote/remote.ts';
@@ -32,15 +32,15 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server; without a network, as soon as there is one again. */
 export function endSession() {
-  kept.set('leaving', '1');
+  storage.set('leaving', '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
     answer => answer.ok && hasLeft(),
     () => {},
   );
 }
-export const isLeaving = () => kept.get('leaving') === '1';
-export const hasLeft = () => kept.remove('leaving');
+export const isLeaving = () => storage.get('leaving') === '1';
+export const hasLeft = () => storage.remove('leaving');
 
 /** Background work: a failure is nobody's concern, the next start tries again. */
 export const quietly = <Args, T>(

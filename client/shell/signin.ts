@@ -4,7 +4,7 @@ import { isName } from '../../contract/names.ts';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { backButton } from '../kit/back-button.ts';
 import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
@@ -124,7 +124,7 @@ async function enterOtp() {
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
   if (reply.code !== loginCode.ok || !reply.person || !reply.next) return showError('Incorrect OTP');
   rememberNumber(state.number, reply.person);
-  kept.set('logoutdt', signedInMark);
+  storage.set('logoutdt', signedInMark);
   state.person = reply.person;
   state.next = reply.next;
   open('newPin');

@@ -6,7 +6,7 @@
 import { type Account, type OrgType, toKeptAccount, toKeptPerson } from '../../contract/records.ts';
 import { peopleOf } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { endForgetting, finishForgetting } from './forget.ts';
 import { endPages } from './menu.ts';
 import { acceptPerson, people } from './people.ts';
@@ -46,7 +46,7 @@ function tell(account: Account) {
       ...{ fsid: fileServer, bxid: boxServer },
     }),
     JSON.stringify({ users }),
-    JSON.stringify({ topics: kept.read('ptopics') ?? [] }),
+    JSON.stringify({ topics: storage.read('ptopics') ?? [] }),
     boxServer,
     fileServer ?? '',
   ];
@@ -112,7 +112,7 @@ export function watchSession() {
   endForgetting();
   async function check() {
     // Somebody else may have signed in since.
-    const isOpen = read(signedIn) && kept.get('autouser') === people.number;
+    const isOpen = read(signedIn) && storage.get('autouser') === people.number;
     // The window that logs out has its own way there, once everything is cleared.
     if (isOpen || view.leaving) return;
     view.leaving = true;

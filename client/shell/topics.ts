@@ -2,8 +2,8 @@
 import type { Account } from '../../contract/records.ts';
 import { topicsOfAll } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
-import { kept } from '../device/kept.ts';
 import { push } from '../device/push.ts';
+import { storage } from '../device/storage.ts';
 
 const stored = 'ptopics';
 const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
@@ -11,22 +11,22 @@ const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
 /** Computed afresh each time: topics of an account that is gone go with it. */
 export function followAccounts(accounts: readonly Account[]) {
   const topics = topicsOfAll(accounts, window.OVConfig.topicPrfx);
-  const before = kept.read<string[]>(stored) ?? [];
+  const before = storage.read<string[]>(stored) ?? [];
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
-  kept.write(stored, topics);
+  storage.write(stored, topics);
   alerts.begin();
 }
 
 /** At log-out everything goes but the topic of everybody. */
 export function forgetTopics() {
   void alerts.end().catch(console.error);
-  const topics = kept.read<string[]>(stored);
+  const topics = storage.read<string[]>(stored);
   if (!topics) return;
   const own = topics.filter(topic => topic !== everybody());
   push.unsubscribe(own);
   if (WEB) tellOthers(own);
-  kept.remove(stored);
+  storage.remove(stored);
 }
 /** Other pages of the same domain may have registered this browser for push messages: those of the person end as well. */
 function tellOthers(topics: readonly string[]) {

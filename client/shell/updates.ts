@@ -2,7 +2,7 @@
 import type { OrgType } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
@@ -21,8 +21,8 @@ interface Row {
 
 /** The module table as it is stored; stamps that were there before hold. */
 export function moduleTable(): Row[] {
-  const installed = kept.get('timestamp') ?? '0';
-  const before = kept.read<{ settings: Row[] }>('setting')?.settings ?? [];
+  const installed = storage.get('timestamp') ?? '0';
+  const before = storage.read<{ settings: Row[] }>('setting')?.settings ?? [];
   return (['S', 'C'] as const).flatMap(org =>
     modules.map(
       ({ name, folder, pages }): Row => ({
@@ -44,14 +44,14 @@ const tellPart = (part: number) => {
 };
 /** Worksheets can be played once their module is on the device. */
 async function allowWorksheets() {
-  if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
+  if ((await installed())?.modules.tandrel) storage.set('canrunwsheet', '1');
 }
 
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
   const settings = moduleTable();
-  const save = () => kept.write('setting', { settings });
+  const save = () => storage.write('setting', { settings });
   save();
   async function update(row: Row) {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {

@@ -6,7 +6,7 @@
  *   html`${pictures.button()} ... ${pictures.view()}`
  */
 import { html } from 'lit-html';
-import { kept } from '../device/kept.ts';
+import { storage } from '../device/storage.ts';
 import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { tabBar } from '../kit/tabs.ts';
@@ -20,7 +20,7 @@ const lowest = 120;
 let tallest = window.innerHeight;
 window.addEventListener('resize', () => {
   tallest = Math.max(tallest, window.innerHeight);
-  if (tallest - window.innerHeight > lowest) kept.set(height, String(tallest - window.innerHeight));
+  if (tallest - window.innerHeight > lowest) storage.set(height, String(tallest - window.innerHeight));
 });
 
 const signs = new Intl.Segmenter();
@@ -67,7 +67,7 @@ export function createEmojiPanel(field: () => Field) {
       @pointerdown=${hold} @mousedown=${hold} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
     view: () =>
       state.open
-        ? html`<div class="emoji" style="height:${kept.get(height) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
+        ? html`<div class="emoji" style="height:${storage.get(height) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
           <header>${tabBar(
             emoji.map(({ name }) => name),
             state.group,

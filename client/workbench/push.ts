@@ -1,8 +1,8 @@
 /** Push messages as they come: for the topics that the app holds in this browser. */
 import { html } from 'lit-html';
 import type { PushWord } from '../../contract/topics.ts';
-import { kept } from '../device/kept.ts';
 import { push } from '../device/push.ts';
+import { storage } from '../device/storage.ts';
 import { clockText } from '../kit/dates.ts';
 import { store } from '../kit/draw.ts';
 import { noRows } from '../kit/no-rows.ts';
@@ -19,7 +19,7 @@ export const showPush = () =>
     look: 'workbench',
     view: () => html`
       <h2 class="section">Topics</h2>
-      <p class="card">${kept.read<string[]>('device.topics')?.join(', ')}</p>
+      <p class="card">${storage.read<string[]>('device.topics')?.join(', ')}</p>
       <h2 class="section">Messages</h2>
       ${
         state.messages.length

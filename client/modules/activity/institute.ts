@@ -5,7 +5,7 @@
 import { holds, type Right } from '../../../contract/rights.ts';
 import { replyFromBefore } from '../../../contract/service.ts';
 import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
@@ -82,7 +82,7 @@ function take(reply: HomeReply, day: string, session?: string) {
 
 /** The shell keeps a student who is held back for dues on this page. */
 function takeDues({ mayEnter }: HomeReply) {
-  kept.set('astu', mayEnter === false ? 'N' : 'Y');
+  storage.set('astu', mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
 
@@ -102,7 +102,7 @@ async function takeKept() {
   const reply: HomeReply = replyFromBefore(service.reply, before);
   take(reply, String(found!.day));
   // What the login said is newer.
-  if (!kept.get('astu')) takeDues(reply);
+  if (!storage.get('astu')) takeDues(reply);
 }
 const keep = (reply: HomeReply, day: string) =>
   sql([

@@ -3,7 +3,7 @@ import { kindOf } from '../../../contract/kinds.ts';
 import { type ChatMessage, groupKind, moreMessages } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { account } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
@@ -231,9 +231,9 @@ export const fromCache: Source = {
     ])),
   unread: async group => unreadOf(String(group)),
   get erasures() {
-    return kept.read<Record<string, number>>(erasedKey) ?? {};
+    return storage.read<Record<string, number>>(erasedKey) ?? {};
   },
   set erasures(known) {
-    kept.write(erasedKey, known);
+    storage.write(erasedKey, known);
   },
 };

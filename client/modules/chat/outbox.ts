@@ -6,7 +6,7 @@ import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
 import { readAccounts } from '../../device/accounts.ts';
 import { serverNow } from '../../device/clock.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
 import { refusalInWords } from '../../kit/ask.ts';
@@ -28,11 +28,11 @@ const enough = 5;
 let stumbles = 0;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
-const journal = (owner = own) => (kept.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
+const journal = (owner = own) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
 function writeJournal(entries: readonly Outgoing[], owner = own) {
   try {
-    if (entries.length) kept.write(`chtout${owner}`, entries);
-    else kept.remove(`chtout${owner}`);
+    if (entries.length) storage.write(`chtout${owner}`, entries);
+    else storage.remove(`chtout${owner}`);
   } catch {
     // No room here: the database alone keeps them.
   }

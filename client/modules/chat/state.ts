@@ -1,7 +1,7 @@
 /** What the chat shows: groups, the open thread and messages on their way. Everything else is derived when drawing. */
 import { type ChatGroup, type ChatMessage, chatService } from '../../../contract/services/chat.ts';
 import type { Outgoing } from '../../../contract/tables.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account } from '../../frame/session.ts';
 import { shell } from '../../frame/shell.ts';
@@ -59,11 +59,11 @@ export const groupOf = (group: number) => state.groups.find(({ id }) => id === g
 
 /** The newest message that the person has seen in each group. */
 const seenKey = `gpdta${account.id}`;
-export const readSeen = () => kept.read<Record<string, number>>(seenKey) ?? {};
+export const readSeen = () => storage.read<Record<string, number>>(seenKey) ?? {};
 /** The groups of now: those that are gone lose their entry, new ones begin with 0. */
 export function keepSeen(groups: readonly Group[]) {
   const before = readSeen();
-  kept.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
+  storage.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
 }
 /** Everything in the open thread is seen. */
 export function seeThread() {
@@ -73,7 +73,7 @@ export function seeThread() {
   // Before a message that was written here, others may still be to come.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
-  if (newest > (seen[group.id] ?? 0)) kept.write(seenKey, { ...seen, [group.id]: newest });
+  if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });
 }
 
 /** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */

@@ -3,7 +3,7 @@ import { recordFromWire, recordToWire } from '../../../contract/service.ts';
 import type { PageRow, PostRow, PromotionRow } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
 import type { Value } from '../../device/database.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { account } from '../../frame/session.ts';
 import { prepareTables, replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
@@ -43,12 +43,12 @@ export const savedPosts = () => read<PostRow>(posts);
 const promotions = `promotions ${account.id}`;
 /** Not in the database, which answers too late for the first drawing. */
 export const savePromotions = async (rows: readonly PromotionRow[]) =>
-  kept.write(
+  storage.write(
     promotions,
     rows.map(row => recordToWire(row, promotionKinds)),
   );
 export const savedPromotions = () =>
-  (kept.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionKinds));
+  (storage.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionKinds));
 
 export const saveLove = (post: string) =>
   sql(

@@ -1,6 +1,6 @@
 /** Colourings that were not handed in, as the player keeps them and the chat hands them in. */
 import { colourings } from '../../../contract/tables.ts';
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { sql } from '../../kit/cache.ts';
 
 const { name, columns, all } = colourings;
@@ -16,10 +16,10 @@ export async function keepColouring(work: string, picture: string) {
   const place = placeOf(work);
   let lasts = true;
   try {
-    kept.set(place, picture);
+    storage.set(place, picture);
   } catch {
     lasts = false;
-    kept.remove(place);
+    storage.remove(place);
   }
   const { unstored } = await sql([
     table,
@@ -27,15 +27,15 @@ export async function keepColouring(work: string, picture: string) {
   ]);
   if (unstored && !lasts) throw new Error('There is no room on this device.');
   // A newer one may lie there by now.
-  if (!unstored && kept.get(place) === picture) kept.remove(place);
+  if (!unstored && storage.get(place) === picture) storage.remove(place);
 }
 export async function readColouring(work: string) {
-  const newest = kept.get(placeOf(work));
+  const newest = storage.get(placeOf(work));
   if (newest) return newest;
   const [, found] = await sql([table, { sql: `SELECT ${all} FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
   return found?.rows[0] && String(found.rows[0].picture);
 }
 export async function removeColouring(work: string) {
-  kept.remove(placeOf(work));
+  storage.remove(placeOf(work));
   await sql([table, { sql: `DELETE FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
 }

@@ -1,5 +1,5 @@
 /** What the module's pages have in common: how they start, what they were opened for, and what they keep. */
-import { kept } from '../../device/kept.ts';
+import { storage } from '../../device/storage.ts';
 import { shell, tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
 import { startPage } from '../../kit/page.ts';
@@ -41,13 +41,13 @@ interface Progress {
   d: number;
 }
 const store = 'wsHwDta';
-const all = () => kept.read<Record<string, Progress>>(store) ?? {};
+const all = () => storage.read<Record<string, Progress>>(store) ?? {};
 export const progress = (): Progress => all()[workKey] ?? { s: 0, d: 0 };
 /** The chat shows it at once. */
 export function collect(values: Progress) {
   if (!isOwnHomework) return;
   try {
-    kept.write(store, { ...all(), [workKey]: values });
+    storage.write(store, { ...all(), [workKey]: values });
   } catch {
     // The device is full. Whoever plays goes on.
     return say('Your stars could not be kept on this device');

@@ -1,7 +1,7 @@
 /** The worksheets that a student of a primary class has as homework this month, below the groups. */
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
-import { kept } from '../../../device/kept.ts';
+import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -18,7 +18,7 @@ const list = createSheets(day => dateText(day, 'dd Mmm'));
 const store = 'wsHwDta';
 type Kept = Partial<Record<string, { s: number; d: number }>>;
 const keyOf = ({ id }: Sheet) => `${id}-${account.member}`;
-const progressOf = (sheet: Sheet) => kept.read<Kept>(store)?.[keyOf(sheet)] ?? { s: 0, d: 0 };
+const progressOf = (sheet: Sheet) => storage.read<Kept>(store)?.[keyOf(sheet)] ?? { s: 0, d: 0 };
 
 const colours = (sheet: Sheet) => {
   const entry = entryOf(sheet);
@@ -42,8 +42,8 @@ async function submit(sheet: Sheet) {
     failed: loadOwnWorksheets,
   });
   if (!handedIn) return;
-  const { [keyOf(sheet)]: _, ...others } = kept.read<Kept>(store) ?? {};
-  kept.write(store, others);
+  const { [keyOf(sheet)]: _, ...others } = storage.read<Kept>(store) ?? {};
+  storage.write(store, others);
   if (colouring) await removeColouring(keyOf(sheet));
   list.sheets.remove(sheet);
   if (list.sheets.rows.length) return;

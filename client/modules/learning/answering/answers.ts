@@ -6,7 +6,7 @@
 import { sittingService } from '../../../../contract/services/exams.ts';
 import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { readAccounts } from '../../../device/accounts.ts';
-import { kept } from '../../../device/kept.ts';
+import { storage } from '../../../device/storage.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { prepareTables, rows, sql } from '../../../kit/cache.ts';
@@ -54,20 +54,20 @@ const keeping = `INSERT OR REPLACE INTO ${keptReplies.name}(${Object.values(kept
 const beside = (name: string, of = own) => `exmkept${of} ${name}`;
 function keepBeside(name: string, value: string, unstored = false, of = own) {
   try {
-    if (unstored) kept.set(beside(name, of), value);
-    else kept.remove(beside(name, of));
+    if (unstored) storage.set(beside(name, of), value);
+    else storage.remove(beside(name, of));
   } catch {
     // No room here either: it lasts as long as the window.
   }
 }
 const namesBeside = (start: string) =>
-  kept.keys().flatMap(key => (key.startsWith(beside(start)) ? [key.slice(beside('').length)] : []));
+  storage.keys().flatMap(key => (key.startsWith(beside(start)) ? [key.slice(beside('').length)] : []));
 /** There is room for one paper with its answers; those that were refused can still be read in theirs. */
 export function makeRoomBeside() {
   if (namesBeside(refusedName).length) return;
   const withPhotos = draftsNamed(photoDraft).map(name => `answer ${name.replace(/ files$/, '')}`);
   for (const name of [...namesBeside('paper '), ...namesBeside('answer ')])
-    if (!withPhotos.includes(name)) kept.remove(beside(name));
+    if (!withPhotos.includes(name)) storage.remove(beside(name));
 }
 
 export async function keep(name: string, value: unknown, of = own) {
@@ -87,7 +87,7 @@ export async function readKept<Value>(name: string): Promise<Value | undefined> 
     own,
     name,
   );
-  const value = row?.value ?? kept.get(beside(name));
+  const value = row?.value ?? storage.get(beside(name));
   return value && JSON.parse(value);
 }
 /** Everything whose name begins so. */
@@ -97,18 +97,18 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
     `SELECT ${keptReplies.all} FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=?`,
     ...[own, start.length, start],
   );
-  const all = new Map(namesBeside(start).map(name => [name, kept.get(beside(name))!]));
+  const all = new Map(namesBeside(start).map(name => [name, storage.get(beside(name))!]));
   for (const { name, value } of found) all.set(name, value);
   return [...all].sort(([one], [other]) => (one < other ? -1 : 1)).map(([, value]) => JSON.parse(value));
 }
 
 /** The database answers later; a page that is closed meanwhile finds the answer here. */
 const journalOf = (account: string) => `exmout${account}`;
-const inJournal = (of = own) => kept.read<Record<string, Entry>>(journalOf(of)) ?? {};
+const inJournal = (of = own) => storage.read<Record<string, Entry>>(journalOf(of)) ?? {};
 function writeJournal(entries: Record<string, Entry>, of = own) {
   try {
-    if (Object.keys(entries).length) kept.write(journalOf(of), entries);
-    else kept.remove(journalOf(of));
+    if (Object.keys(entries).length) storage.write(journalOf(of), entries);
+    else storage.remove(journalOf(of));
   } catch {
     // No room here: the database alone keeps them.
   }
@@ -160,8 +160,8 @@ interface Noted {
   device: number;
 }
 const noted = `exmclock${own}`;
-export const noteTime = () => kept.write(noted, { time: clock.now(), device: Date.now() } satisfies Noted);
-const before = kept.read<Noted>(noted);
+export const noteTime = () => storage.write(noted, { time: clock.now(), device: Date.now() } satisfies Noted);
+const before = storage.read<Noted>(noted);
 // A phone that is set back while the page is closed gives nobody more time.
 if (before) clock.set(before.time + Math.max(Date.now() - before.device, 0));
 

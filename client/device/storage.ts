@@ -1,5 +1,5 @@
-/** The device's key-value store. */
-export const kept = {
+/** What the device remembers between starts, by key: a word or a small record each. Rows are for the database. */
+export const storage = {
   get: (key: string) => localStorage.getItem(key) ?? undefined,
   set: (key: string, value: string) => localStorage.setItem(key, value),
   keys: () => Object.keys(localStorage),
