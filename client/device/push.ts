@@ -33,19 +33,22 @@ function open() {
   stream?.close();
   stream = undefined;
   if (!topics.size || !listeners.length) return;
-  const own = new EventSource(`${window.OVConfig.account}/push?topics=${encodeURIComponent([...topics].join(','))}`, {
-    withCredentials: true,
-  });
-  stream = own;
-  own.onerror = () => {
+  const opened = new EventSource(
+    `${window.OVConfig.account}/push?topics=${encodeURIComponent([...topics].join(','))}`,
+    {
+      withCredentials: true,
+    },
+  );
+  stream = opened;
+  opened.onerror = () => {
     missed ??= 'there';
     // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
-    if (own.readyState === EventSource.CLOSED && own === stream) {
+    if (opened.readyState === EventSource.CLOSED && opened === stream) {
       opening = setTimeout(open, rest);
       rest = Math.min(rest * 2, longest);
     }
   };
-  own.onopen = () => {
+  opened.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
     if (missed || performance.now() - began > prompt) {
       clearTimeout(looking);
@@ -54,7 +57,7 @@ function open() {
     missed = undefined;
     rest = again;
   };
-  own.onmessage = event => tell(event.data);
+  opened.onmessage = event => tell(event.data);
 }
 const tell = (word: PushWord) => {
   for (const listener of listeners) listener(word);

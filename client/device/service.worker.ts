@@ -51,9 +51,9 @@ const types: Record<string, string> = {
 let live: ReturnType<typeof installed> | undefined;
 async function liveRecord() {
   live ??= installed();
-  const own = live;
-  const found = await own;
-  if (!found && live === own) live = undefined;
+  const asked = live;
+  const found = await asked;
+  if (!found && live === asked) live = undefined;
   return found;
 }
 self.addEventListener('message', ({ data, ports }) => {

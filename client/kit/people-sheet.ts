@@ -65,9 +65,9 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]));
   /** Only what was tapped: the other boxes of a person may be somebody else's meanwhile. */
   function tapsOf({ id, ticks, locked }: Row) {
-    const own = before.find(row => row.id === id);
-    const tapped = Object.keys(boxes).filter(box => !ticks[box as Box] !== !own?.ticks[box as Box]);
-    const opened = own?.locked?.filter(box => !locked?.includes(box)) ?? [];
+    const stood = before.find(row => row.id === id);
+    const tapped = Object.keys(boxes).filter(box => !ticks[box as Box] !== !stood?.ticks[box as Box]);
+    const opened = stood?.locked?.filter(box => !locked?.includes(box)) ?? [];
     return [id, { ticks: Object.fromEntries(tapped.map(box => [box, !!ticks[box as Box]])), opened }];
   }
   function keep() {
@@ -109,16 +109,16 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   };
   function awayList(rows: readonly Row[]) {
     const away = rows.filter(row => row.away);
-    const open = away.find(({ id }) => id === state.reason);
+    const chosen = away.find(({ id }) => id === state.reason);
     if (!away.length) return '';
     return html`<section class="sheet-away"><h2>Students on leave</h2>
       <div class="choices">${away.map(
         ({ id, name }) =>
-          html`<button class="chip" aria-expanded=${id === open?.id} @click=${() => {
+          html`<button class="chip" aria-expanded=${id === chosen?.id} @click=${() => {
             state.reason = id === state.reason ? '' : id;
           }}>${name}</button>`,
       )}</div>
-      ${open ? html`<p role="status">${open.away}</p>` : ''}</section>`;
+      ${chosen ? html`<p role="status">${chosen.away}</p>` : ''}</section>`;
   }
 
   return {

@@ -28,12 +28,12 @@ export function createReading<Value>() {
   /** Answers whether it came. */
   async function read(next = source) {
     source = next;
-    const own = ++turn;
+    const asked = ++turn;
     const ended = savesEnded();
     known = ended;
     state.failed = false;
     const value = await next?.();
-    if (own !== turn) return false;
+    if (asked !== turn) return false;
     // A save that ended meanwhile is on view already: this may be from before it, and the next reading follows.
     if (value !== undefined && state.value !== undefined && ended !== savesEnded()) {
       redraw();

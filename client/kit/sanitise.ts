@@ -43,14 +43,14 @@ const asText = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;'
 /** A tag is made anew, of nothing but what it may have. */
 function tagOf(name: string, text: string) {
   const known = allowed.get(name)!.split(' ');
-  const own = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
+  const written = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
     const attribute = word.toLowerCase();
     if (!known.includes(attribute)) return '';
     const value = values.find(Boolean);
     const isDead = !value || (/^(href|cite)$/.test(attribute) && !isLiveAddress(value));
     return isDead ? ` ${attribute}` : ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
   });
-  return `<${name}${own.join('')}>`;
+  return `<${name}${written.join('')}>`;
 }
 
 /**
@@ -77,8 +77,8 @@ export function sanitise(text: string): string {
       while (opened.length > half) places.get(opened.pop()!.name)!.pop();
     }
   }
-  return text.replace(signs, (sign, ends: string, name: string, own: string, at: number) => {
+  return text.replace(signs, (sign, ends: string, name: string, written: string, at: number) => {
     if (!meant.has(at)) return asText(sign);
-    return ends ? `</${name.toLowerCase()}>` : tagOf(name.toLowerCase(), own);
+    return ends ? `</${name.toLowerCase()}>` : tagOf(name.toLowerCase(), written);
   });
 }

@@ -212,13 +212,13 @@ function closeLayers() {
 /** What had the focus before a layer took it. */
 let before: Element | null = null;
 function openLayer(layer: Omit<Layer, 'key'>) {
-  const own = { ...layer, key: ++keys };
+  const opened = { ...layer, key: ++keys };
   if (!layers.length) before = document.activeElement;
-  layers.push(own);
+  layers.push(opened);
   syncShell();
   void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
   return () => {
-    const at = layers.indexOf(own);
+    const at = layers.indexOf(opened);
     if (at < 0) return;
     layers.splice(at, 1);
     syncShell();

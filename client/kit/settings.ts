@@ -1,6 +1,6 @@
+/** What differs between the pages that stand on this kit. Each sets its record once, before anything is drawn. */
 import { tell } from '../frame/shell.ts';
 
-/** What differs between the pages that stand on this kit. Each sets its record once, before anything is drawn. */
 export interface KitSettings {
   /** The id of the page's frame: answers of the local database come back to it. */
   frame: string;

@@ -223,9 +223,9 @@ export function callerAt(page: string | undefined, session: Session | undefined,
 }
 /** The account that a page was opened for, also when another one is open by now. */
 export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  const open = callerOf(session, key);
+  const current = callerOf(session, key);
   const named = accountIn(page);
-  return open && session && named && named !== open.account ? callerWith(session, named) : open;
+  return current && session && named && named !== current.account ? callerWith(session, named) : current;
 }
 /** Pages of modules name their account in their address. */
 export const accountIn = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;

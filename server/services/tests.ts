@@ -1,3 +1,4 @@
+/** The service of tests: those of subjects and chapters, their questions, sheets and results. */
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';

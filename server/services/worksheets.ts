@@ -1,3 +1,4 @@
+/** The service of worksheets: a class gets one, students hand it in, and the teacher sees who has. */
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';

@@ -20,10 +20,10 @@ function next() {
 }
 async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: boolean): Promise<T> {
   await new Promise<void>((start, fail) => {
-    const own = { start, urgent };
-    waiting.push(own);
+    const turn = { start, urgent };
+    waiting.push(turn);
     signal.addEventListener('abort', () => {
-      const at = waiting.indexOf(own);
+      const at = waiting.indexOf(turn);
       if (at >= 0) waiting.splice(at, 1);
       if (at >= 0) fail(signal.reason);
     });

@@ -28,8 +28,8 @@ export function insertOwn<C extends string>(
   { name, columns }: OwnTable<C>,
   records: readonly Entered<C>[],
 ): Statement[] {
-  const own = { member: account.member, branch: account.branch, section, role: account.role };
-  const full = records.map(record => ({ ...record, ...own }) as Record<C | OwnColumn, Value>);
+  const whose = { member: account.member, branch: account.branch, section, role: account.role };
+  const full = records.map(record => ({ ...record, ...whose }) as Record<C | OwnColumn, Value>);
   if (!full[0]) return [];
   const fields = Object.keys(full[0]) as (C | OwnColumn)[];
   const marks = fields.map(() => '?');

@@ -114,14 +114,14 @@ async function forgetErased(erasures: readonly Erasure[]) {
 async function receive(messages: readonly ChatMessage[]) {
   const fetched = await source.fetched();
   const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
-  const open = thread.group?.id;
+  const onView = thread.group?.id;
   for (const message of fresh) {
     showLast(message.group, message.text || ' ');
     const group = groupOf(message.group);
-    if (group && message.group !== open && !isMine(message)) group.unread++;
+    if (group && message.group !== onView && !isMine(message)) group.unread++;
   }
   void forget(messages.filter(isMine));
-  const here = messages.filter(({ group }) => group === open);
+  const here = messages.filter(({ group }) => group === onView);
   if (here.length) {
     const follows = readsEnd();
     if (here.some(message => !isMine(message) && fresh.includes(message))) playIncoming();

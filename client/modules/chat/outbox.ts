@@ -19,7 +19,6 @@ import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, state, thread } from './state.ts';
 
-const own = account.id;
 const { columns } = outgoing;
 /** A call takes as many messages, and as many characters unless one message has more. */
 const most = { messages: 50, characters: 100_000 };
@@ -28,8 +27,8 @@ const enough = 5;
 let stumbles = 0;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
-const journal = (owner = own) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
-function writeJournal(entries: readonly Outgoing[], owner = own) {
+const journal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
+function writeJournal(entries: readonly Outgoing[], owner = account.id) {
   try {
     if (entries.length) storage.write(`chtout${owner}`, entries);
     else storage.remove(`chtout${owner}`);
@@ -37,7 +36,7 @@ function writeJournal(entries: readonly Outgoing[], owner = own) {
     // No room here: the database alone keeps them.
   }
 }
-async function store(entries: readonly Outgoing[], owner = own) {
+async function store(entries: readonly Outgoing[], owner = account.id) {
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${outgoing.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
@@ -55,7 +54,7 @@ async function store(entries: readonly Outgoing[], owner = own) {
     owner,
   );
 }
-function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = own) {
+function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = account.id) {
   const gone = new Set(entries.map(({ localId }) => localId));
   const before = journal(owner);
   const left = before.filter(({ localId }) => !gone.has(localId));
@@ -64,7 +63,7 @@ function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = own) {
 
 type Row = Omit<Outgoing, 'refused'> & { state: string };
 /** What earlier runs of the page left, of this account or of another. */
-async function leftBy(owner = own) {
+async function leftBy(owner = account.id) {
   const left = journal(owner);
   if (left.length) await store(left, owner);
   const query = `SELECT ${outgoing.all} FROM ${outgoing.name} WHERE ${columns.account}=? ORDER BY rowid`;
@@ -86,7 +85,7 @@ export async function loadOutbox() {
 /** What the same person wrote in other accounts goes out from here: nobody waits until that very account is open. */
 async function sendForOthers() {
   for (const { id: owner, phone } of readAccounts()) {
-    if (owner === own || phone !== account.phone) continue;
+    if (owner === account.id || phone !== account.phone) continue;
     for (const entry of await leftBy(owner)) {
       let failures = 0;
       while (!entry.refused && (await sendFor(owner, entry)) === false) await pause(failures++);

@@ -95,8 +95,8 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
   async function readBalance() {
     const reply = await ask(counter.openFees({ student, class: batch.classId }));
     if (!reply) return;
-    const open = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
-    state.balance = rupees(signedPaise(reply.balance) + open);
+    const due = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
+    state.balance = rupees(signedPaise(reply.balance) + due);
   }
 
   async function cancel({ receipt, amount: paid }: Line) {

@@ -124,11 +124,11 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
     // The grades stand in the place of the marks.
     hidden.add('Grade');
     const none = isUnmarked(graded);
-    const own = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+    const result = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
     return {
       title: exam.name,
       note: gradesAlone || none ? '' : top,
-      ...table({ Subject: 'Total', ...own, Highest: top }, { Marks: 'Grade' }),
+      ...table({ Subject: 'Total', ...result, Highest: top }, { Marks: 'Grade' }),
       lines: gradesAlone || none ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
     };
   }

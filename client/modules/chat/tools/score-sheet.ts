@@ -73,8 +73,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   /** Whether others were entered meanwhile than those that were typed over. They are told before they can be lost. */
   function isTold(typed: readonly Omit<ScoreRow, 'name'>[], newest: readonly Omit<ScoreRow, 'name'>[], seen: ScoreOf) {
     const others = newest.filter(one => {
-      const own = typed.find(({ id }) => id === one.id);
-      return own && !isSame(one, own) && !isSame(one, seen(one.id) ?? { cells: blank });
+      const mine = typed.find(({ id }) => id === one.id);
+      return mine && !isSame(one, mine) && !isSame(one, seen(one.id) ?? { cells: blank });
     });
     if (!others.length) return false;
     const texts = others.map(

@@ -19,7 +19,6 @@ import { CallError } from '../../../remote/remote.ts';
 import { server as tests } from '../tests/server.ts';
 
 export const service = serviceOf(sittingService);
-const own = account.id;
 /** Under this and the question's id lie the photos of an answer that wait to be uploaded. */
 export const photoDraft = 'exam answer ';
 
@@ -51,8 +50,8 @@ const ready = prepareTables([answers, keptReplies]).catch(console.error);
 const keeping = `INSERT OR REPLACE INTO ${keptReplies.name}(${Object.values(keptReplies.columns)}) VALUES(?, ?, ?)`;
 
 /** A database without a lasting place ends with the window: what it keeps lies here too. */
-const beside = (name: string, of = own) => `exmkept${of} ${name}`;
-function keepBeside(name: string, value: string, unstored = false, of = own) {
+const beside = (name: string, of = account.id) => `exmkept${of} ${name}`;
+function keepBeside(name: string, value: string, unstored = false, of = account.id) {
   try {
     if (unstored) storage.set(beside(name, of), value);
     else storage.remove(beside(name, of));
@@ -70,7 +69,7 @@ export function makeRoomBeside() {
     if (!withPhotos.includes(name)) storage.remove(beside(name));
 }
 
-export async function keep(name: string, value: unknown, of = own) {
+export async function keep(name: string, value: unknown, of = account.id) {
   await ready;
   const text = JSON.stringify(value);
   try {
@@ -84,7 +83,7 @@ export async function readKept<Value>(name: string): Promise<Value | undefined> 
   await ready;
   const [row] = await rows<{ value: string }>(
     `SELECT value FROM ${keptReplies.name} WHERE ${owner}=? AND ${nameColumn}=?`,
-    own,
+    account.id,
     name,
   );
   const value = row?.value ?? storage.get(beside(name));
@@ -95,7 +94,7 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await ready;
   const found = await rows<{ name: string; value: string }>(
     `SELECT ${keptReplies.all} FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=?`,
-    ...[own, start.length, start],
+    ...[account.id, start.length, start],
   );
   const all = new Map(namesBeside(start).map(name => [name, storage.get(beside(name))!]));
   for (const { name, value } of found) all.set(name, value);
@@ -104,8 +103,8 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
 
 /** The database answers later; a page that is closed meanwhile finds the answer here. */
 const journalOf = (account: string) => `exmout${account}`;
-const inJournal = (of = own) => storage.read<Record<string, Entry>>(journalOf(of)) ?? {};
-function writeJournal(entries: Record<string, Entry>, of = own) {
+const inJournal = (of = account.id) => storage.read<Record<string, Entry>>(journalOf(of)) ?? {};
+function writeJournal(entries: Record<string, Entry>, of = account.id) {
   try {
     if (Object.keys(entries).length) storage.write(journalOf(of), entries);
     else storage.remove(journalOf(of));
@@ -114,7 +113,7 @@ function writeJournal(entries: Record<string, Entry>, of = own) {
   }
 }
 /** Takes an answer out of the journal unless a newer one stands there. */
-function strike({ question, given }: Entry, of = own) {
+function strike({ question, given }: Entry, of = account.id) {
   const left = inJournal(of);
   if (left[question]?.given !== given) return;
   delete left[question];
@@ -129,9 +128,9 @@ async function storeEntry(entry: Entry) {
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
-      values: [own, question, sheet, answer, files, review, given],
+      values: [account.id, question, sheet, answer, files, review, given],
     },
-    { sql: keeping, values: [own, name, text] },
+    { sql: keeping, values: [account.id, name, text] },
   ]);
   keepBeside(name, text, unstored);
   if (unstored) held.set(question, given);
@@ -159,7 +158,7 @@ interface Noted {
   time: number;
   device: number;
 }
-const noted = `exmclock${own}`;
+const noted = `exmclock${account.id}`;
 export const noteTime = () => storage.write(noted, { time: clock.now(), device: Date.now() } satisfies Noted);
 const before = storage.read<Noted>(noted);
 // A phone that is set back while the page is closed gives nobody more time.
@@ -188,7 +187,7 @@ type Waiting = Entry & { account: string };
 async function waiting(): Promise<Waiting[]> {
   await ready;
   const ids = [
-    own,
+    account.id,
     ...readAccounts()
       .filter(({ phone }) => phone === account.phone)
       .map(({ id }) => id),
@@ -205,7 +204,7 @@ async function waiting(): Promise<Waiting[]> {
 }
 /** What the server does not have yet of the open account, by question. */
 export const unsent = async () =>
-  new Map((await waiting()).filter(row => row.account === own).map(row => [row.question, row]));
+  new Map((await waiting()).filter(row => row.account === account.id).map(row => [row.question, row]));
 
 /** Answers the server's time. */
 async function deliver({ question, sheet, answer, given, files, review }: Entry, account: string) {

@@ -37,20 +37,20 @@ const student = (one: SubmissionRow, review: (submission: SubmissionRow) => unkn
 export async function openReviews(row: AssignmentRow, changed: () => unknown) {
   const found = await read(row);
   if (!found) return;
-  const open = store(found);
+  const shown = store(found);
   async function decided() {
     void changed();
-    Object.assign(open, await read(row));
+    Object.assign(shown, await read(row));
   }
   go({
     title: 'Assign Assignment',
     look: 'assignment',
     full: true,
     view: () => html`
-      ${headOf(open.assignment, html`<span>Submit by : ${shortDay(open.assignment.due)}</span>`, open.files)}
-      ${factsOf(open.assignment)}
-      <ul class="list" aria-label="Students">${open.submissions.map(one =>
-        student(one, submission => review(submission, titleOf(open.assignment), decided)),
+      ${headOf(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
+      ${factsOf(shown.assignment)}
+      <ul class="list" aria-label="Students">${shown.submissions.map(one =>
+        student(one, submission => review(submission, titleOf(shown.assignment), decided)),
       )}</ul>`,
   });
 }
@@ -63,16 +63,16 @@ interface Decision {
 function review(submission: SubmissionRow, title: string, decided: () => unknown) {
   const draft = `review ${submission.key}`;
   const begun: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
-  const own = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begun });
-  const problem = () => checkRule(own.comment.trim(), text(0, limits.text));
+  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begun });
+  const problem = () => checkRule(decision.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
-    Object.assign(own, change);
-    writeDraft(draft, JSON.stringify({ rating: own.rating, comment: own.comment }));
+    Object.assign(decision, change);
+    writeDraft(draft, JSON.stringify({ rating: decision.rating, comment: decision.comment }));
   }
   const decide = (accepted: boolean) => async () => {
-    const comment = own.comment.trim();
+    const comment = decision.comment.trim();
     if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
-    const call = service.reviewSubmission({ accepted, rating: own.rating, comment, submission: submission.key });
+    const call = service.reviewSubmission({ accepted, rating: decision.rating, comment, submission: submission.key });
     if (!(await ask(call))) return;
     writeDraft(draft, '');
     await closeScreen(screen);
@@ -90,8 +90,8 @@ function review(submission: SubmissionRow, title: string, decided: () => unknown
       <section class="card"><h2>${title}</h2><p>${submission.student}</p>
         ${answerOf(submission.text, submission.files)}</section>
       <div class="form">
-        ${starButtons(own.rating, rating => write({ rating }))}
-        <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${own.comment}
+        ${starButtons(decision.rating, rating => write({ rating }))}
+        <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${decision.comment}
           @input=${(event: Event) => write({ comment: typed(event) })}></textarea>
         ${problem() ? html`<p class="problem" role="alert">${problem()}</p>` : ''}</div>`,
   };

@@ -94,11 +94,11 @@ async function kept(id: string): Promise<Reply | undefined> {
 }
 
 export const content = createKeptReading<Reply>('lesson');
-let open = '';
+let openedKey = '';
 /** What calls name it by, for what is added to it. */
-export const openKey = () => open;
+export const openKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
-  open = key;
+  openedKey = key;
   return content.open({
     fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
     keep: reply => keep(id, reply),

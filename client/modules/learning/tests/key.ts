@@ -65,12 +65,12 @@ async function remove(key: Key, row: KeyRow) {
 
 function view(key: Key) {
   const { test, rows, marked } = key;
-  const open = rows.filter(row => !chosen(key)(row)).length;
+  const unanswered = rows.filter(row => !chosen(key)(row)).length;
   if (!rows.length) return noRows('worksheet', true, { text: 'No questions yet', hint: 'Add the first one.' });
   const bin = (row: KeyRow, at: number) =>
     html`<button class="tool" aria-label="Delete question ${at + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
   return html`<p class="standing" role="status">${
-    changed(key).length ? 'Not saved yet' : open ? `${open} of ${rows.length} without an answer` : 'Saved'
+    changed(key).length ? 'Not saved yet' : unanswered ? `${unanswered} of ${rows.length} without an answer` : 'Saved'
   }</p>
     ${answerRows(rows, {
       options: test.options,
