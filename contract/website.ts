@@ -1,5 +1,6 @@
 /** What an institute says on its website: what each section asks for, and which texts make the ticks of the editor. */
 import { text, webPage } from './rules.ts';
+import { flag } from './wire.ts';
 
 /** The forms of all sections, and how long each text may be. */
 const message = [
@@ -69,6 +70,9 @@ export const ticks = [
   ...['feature', 'admission.content', 'contact', 'album', 'social', 'design', 'detail', 'branch'],
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
+export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');
+export const readTicks = (letters: string): ReadonlySet<string> =>
+  new Set(ticks.filter((_, at) => letters[at] === 'Y'));
 
 export const mostSlides = 6;
 export const mostFeatures = 10;

@@ -73,10 +73,10 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.deepEqual([await results(), await reports()], last);
   assert.deepEqual(await subjects(actAs('9000000004')), before);
   const show = (value: string) =>
-    asha().service(sessionService).switchSession({ id: running.id, value, what: '2', changed: 'students' });
-  await show('YN');
+    asha().service(sessionService).switchSession({ id: running.id, value, what: 'shown', changed: 'students' });
+  await show('staff');
   assert.deepEqual([await results(), await reports()], [[], []]);
-  await show('YY');
+  await show('all');
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));

@@ -24,7 +24,7 @@ async function markAbsent(teacher: Person, pupil: string) {
   const sheets = teacher.service(attendanceService);
   const group = groups.find(({ name }) => name === '7 B')!.key;
   const { people, sessions } = await sheets.classSheet({ group, branch: 1, type: 'S' });
-  const none = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
+  const none = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: true };
   const names = { ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' };
   const counts = { absentCount: 0, presentCount: 0, lateCount: 0 };
   const { section, session } = sessions[0]!;

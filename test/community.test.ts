@@ -209,7 +209,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     // Nobody changes another institute's pages, nor the institute's own page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.closePage({ page: main, action: 'delete', type: 'S' }))).toBe(1001);
-    expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, flag: 'P' }))).toBe(1001);
+    expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(1001);
   }
 });
 

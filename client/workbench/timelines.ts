@@ -66,7 +66,7 @@ const friends = () => html`
 
 async function openTimeline(person: Person) {
   const asked = turn();
-  const reply = await ask(server.post({ key: person.key, flag: 'I' }), { cover: true });
+  const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
   if (!reply) return;
   // They stand in their posts too, and those alone are fetched once they are in view.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);

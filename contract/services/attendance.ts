@@ -22,11 +22,11 @@ export const attendanceService = service('dwrChatService', {
     marksLate: valued('yes', 'sett'),
     isTeacher: valued('1/0', 'clst'),
   }),
-  /** `notify`: "N" when today was taken before. */
+  /** `notify`: not when today was taken before. */
   saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
-    `${students} ${about} absentCount# presentCount# lateCount# notify`,
+    `${students} ${about} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
   /** `checksIn`: staff check in, and `times` has today's times. */
@@ -40,7 +40,7 @@ export const attendanceService = service('dwrChatService', {
   saveStaffSheet: sets(
     'updateOvAttendanceEmp',
     'mChat',
-    `${colleagues} date $bid $hbid mode $eovid type notices[] notify`,
+    `${colleagues} date $bid $hbid mode $eovid type notices[] notify:yes`,
   ),
   /** `kind` "1": today's times, in rows of id, came and left; "2": the session's days, in rows of nothing, days and id. */
   staffReport: reads('getAttRecTdy', 'mChat', '$bid $otype kind session:session', { rows: 'schRes: one? two? three?' }),

@@ -16,6 +16,6 @@ export const calendarService = service('dwrCoachingOVService', {
   announceEntry: adds(
     'sendCalSMS',
     'mnMnu_35',
-    'name:words50 starts:day ends:day audience:A|T|S type:H|E|W reach:B|O $session confirmed $bid $hbid $oid $otype $eovid',
+    'name:words50 starts:day ends:day audience:A|T|S type:H|E|W reach:B|O $session confirmed:yes $bid $hbid $oid $otype $eovid',
   ),
 });

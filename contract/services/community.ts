@@ -40,12 +40,20 @@ export const communityService = service('dwrCommunityGroupService', {
     promotions: `prmtnList: ${promotions}`,
     posts: `postList: ${posts}`,
   }),
-  post: reads('getPost', 'anyone', 'key flag', { posts: `postList: ${posts}`, owner: as<string>('orgId') }),
-  /** Posts of the listed pages, or of all; with the flag "N" notifications before the one in `pages`. */
-  olderPosts: reads('loadMorePost', 'anyone', 'anchor pages[] flag flags[] $bid', {
+  post: reads('getPost', 'anyone', 'key of:page-P|post-N|person-I', {
     posts: `postList: ${posts}`,
-    news: `cmntList: ${news}`,
+    owner: as<string>('orgId'),
   }),
+  /** Posts of the listed pages, or of the person there; or the notifications before the one there. */
+  olderPosts: reads(
+    'loadMorePost',
+    'anyone',
+    'anchor pages[] of:pages-G|person-I|news-N each:pages-G|person-I[] $bid',
+    {
+      posts: `postList: ${posts}`,
+      news: `cmntList: ${news}`,
+    },
+  ),
   addPost: adds(
     'addPost',
     'staff',

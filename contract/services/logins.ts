@@ -12,6 +12,6 @@ export const loginService = service('dwrCoachingOVService', {
   logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
     rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
   }),
-  /** `channel`: "Y" SMS and mail, "N" mail alone. */
-  remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid channel $session'),
+  /** By mail, and by `sms` too. */
+  remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid sms:yes $session'),
 });

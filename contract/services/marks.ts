@@ -4,6 +4,7 @@
  * in grades it is the point of the grade.
  */
 import { as, type Reply, reads, service, sets, type Wired } from '../service.ts';
+import { flag } from '../wire.ts';
 import { profile } from './people.ts';
 
 /** `graded`: it is marked in grades. */
@@ -25,7 +26,7 @@ export const markService = service('dwrChatService', {
   }),
   /** `maximum`: the subject's own, when it has one. */
   marks: reads('getStuMarks', 'staff', 'subject:subject section:classGroup exam:termExam $bid $otype', {
-    maxima: 'exmGrd: _ _ maximum',
+    maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',
   }),
   addMarks: sets(
@@ -36,13 +37,50 @@ export const markService = service('dwrChatService', {
   changeMarks: sets('updateMarks', 'staff', `records:mark[] ${values} $otype`),
 });
 
+/** A subject in the results of an exam. */
+export interface ResultSubject extends MarkedSubject {
+  mark: string;
+  absent: boolean;
+  /** In "C" everybody has an "A". */
+  group?: string | undefined;
+}
+/** These signs part the entries of the lists. */
+const plain = (name: string) => name.replace(/[:,]/g, ' ');
+export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
+  subjects: subjects
+    .map(({ mark, name, graded, id, group }) => [mark, plain(name), flag(graded), id, group].join(':'))
+    .join(','),
+  absent: subjects.map(({ absent }) => flag(absent)).join(','),
+});
+export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'absent', string>) {
+  const flags = absent.split(',');
+  return subjects
+    .split(',')
+    .filter(Boolean)
+    .map((text, at): ResultSubject => {
+      const [mark = '-1', name = '', graded, id = '', group] = text.split(':');
+      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', group };
+    });
+}
+
+/** What results can show, in the order of the letters of `look`; what has no name here they always show. */
+const parts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
+export type ResultPart = (typeof parts)[number] | 'marks';
+/** The last letter says that there are grades alone. */
+export const toLook = (shown: readonly string[]) =>
+  [...parts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
+export const readLook = (look: string): ResultPart[] => [
+  ...parts.filter((_, at) => look[at] === 'Y'),
+  ...(look[parts.length] === 'Y' ? [] : (['marks'] as const)),
+];
+
 const results = {
-  /** `subjects`: mark, name, "Y" for grades, id and group of each, by ":" and ","; `absent`: "Y" or "N" for each. */
+  /** Those of `ResultSubject` as two texts. */
   exams: 'mrkList: subjects absent theory# practical# _ _ name id',
   maxima: 'subMrk: exam subject maximum#',
   highest: 'maxList: subject _ highest exam',
   totals: 'exmMax: marks# points# exam',
-  grades: 'grdList: _ _ grade from# to# point remark flags',
+  grades: 'grdList: _ _ grade from# to# point remark look',
 } as const;
 export type Results = Reply<typeof results>;
 

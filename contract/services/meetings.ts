@@ -19,11 +19,11 @@ export const meetingService = service('dwrCoachingOVService', {
   }),
   renameCycle: sets('updateCycle', 'mnMnu_33_1', 'name:words50 id:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
-  /** `what`: "E" switches `open` by "Y" and "N", "A" `published` by "P" and "W". */
+  /** `what` names the field. */
   switchCycle: sets(
     'updateCycleStatus',
     'mnMnu_33_1',
-    'value id:cycle kind record name $bid $hbid $otype what $eovid',
+    'value:open-Y|closed-N|published-P|withdrawn-W id:cycle kind record name $bid $hbid $otype what:open-E|published-A $eovid',
     {
       record: as<number>('lastInsertId'),
     },

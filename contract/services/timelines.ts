@@ -21,8 +21,7 @@ const strip = (wire: string) => as<PostedFile[] | undefined>(wire, files);
 const { methods } = communityService;
 export const timelineService = service('dwrCommunityGroupService', {
   ...methods,
-  /** With the flag "I" `key` is a person's. */
-  post: reads('getPost', 'anyone', 'key flag', {
+  post: reads('getPost', 'anyone', methods.post.params, {
     ...methods.post.reply,
     pictures: strip('imgList'),
     media: strip('vdoList'),

@@ -5,6 +5,7 @@
 import { websiteEditors as editors } from '../rights.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
+/** `readTicks` reads them. */
 const done = { ticks: as<string>('stat') };
 const of = '$bid $otype $eovid';
 /** The fields that were changed, and what stood there: a newer text is not written over. */
@@ -34,7 +35,7 @@ export const websiteService = service(
 
     /** Programmes of the slots "1" to "3" are always there. */
     programmes: reads('getProg', editors, of, {
-      programmes: 'prog: title=title content=content? age=age? number=flg files=img? id=xi',
+      programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),
     addProgramme: adds('addProg', editors, of, done),
     saveProgramme: sets('setProg', editors, `title content age number ${of} $status ${written}`, done),

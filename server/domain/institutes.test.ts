@@ -189,13 +189,13 @@ test('what the file settles for screens holds at once', async () => {
   const learning = actAs('9000000003').service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
-  assert.equal(grades[0]!.flags, 'YYNYNYY');
+  assert.equal(grades[0]!.look, 'YYNYNYY');
   // Where nobody has written grades there are marks, and beside them no empty columns.
   store.run('update subject set graded = 0');
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
   const bare = await actAs('9000000003').service(resultService).results();
   assert.deepEqual(
-    bare.grades.map(({ grade, flags }) => [grade, flags]),
+    bare.grades.map(({ grade, look }) => [grade, look]),
     [['', 'NYNYNNN']],
   );
 

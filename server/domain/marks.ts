@@ -1,6 +1,6 @@
 /** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
 import type { Refusal } from '../../contract/service.ts';
-import type { Rules } from '../institute-file.ts';
+import { toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Group, teaches } from './chat.ts';
@@ -118,19 +118,11 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
     { ...pupil, exam: exam.id },
   )!;
 /** What results show, in seven letters; two of them say nothing, and the last one that there are grades alone. */
-function resultLook({ organisation }: Caller, hasGrades: boolean) {
-  // The other columns say something beside a grade alone.
-  const shown = hasGrades ? rulesOf(organisation)['results show'] : ['marks'];
-  const says = (part: Rules['results show'][number]) => (shown.includes(part) ? 'Y' : 'N');
-  return [
-    ...[says('grades'), 'Y', says('grade points'), 'Y', says('highest'), says('remarks')],
-    shown.includes('marks') ? 'N' : 'Y',
-  ].join('');
-}
 /** Without grades there is one that no mark gets: with it comes what results show. */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
 export function gradesWithLook(caller: Caller) {
   const grades = gradesOf(caller);
-  const look = resultLook(caller, grades.length > 0);
+  // The other columns say something beside a grade alone.
+  const look = toLook(grades.length ? rulesOf(caller.organisation)['results show'] : ['marks']);
   return (grades.length ? grades : [noGrade]).map(grade => ({ ...grade, look }));
 }

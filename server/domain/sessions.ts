@@ -96,24 +96,23 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
       );
   });
 
+/** Who sees a session. */
+type Shown = 'all' | 'staff' | 'students' | 'nobody';
 /** As their screen lists them, the newest first. */
 export const listedSessions = ({ head }: Caller) =>
-  store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: string }>(
+  store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: Shown }>(
     `select id, name, starts, ends, case status when 'P' then 1 else 0 end active,
-       case shown_to_staff when 1 then 'Y' else 'N' end || case shown_to_students when 1 then 'Y' else 'N' end shown
+       case when shown_to_staff = 1 and shown_to_students = 1 then 'all' when shown_to_staff = 1 then 'staff'
+         when shown_to_students = 1 then 'students' else 'nobody' end shown
      from academic_session where branch = ? order by starts desc`,
     head,
   );
-export const setStatus = ({ id }: AcademicSession, status: string) =>
-  store.run('update academic_session set status = ? where id = ?', status, id);
+export const setActive = ({ id }: AcademicSession, active: boolean) =>
+  store.run('update academic_session set status = ? where id = ?', active ? 'P' : 'W', id);
 /** `changed` "staff" or "students" leaves the others as they are. */
-export const showSession = (
-  { id }: AcademicSession,
-  { staff, students }: Record<'staff' | 'students', boolean>,
-  changed: string,
-) =>
+export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>
   store.run(
     `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,
        shown_to_students = case @changed when 'staff' then shown_to_students else @students end where id = @id`,
-    { changed, staff: Number(staff), students: Number(students), id },
+    { changed, staff: Number(/all|staff/.test(shown)), students: Number(/all|students/.test(shown)), id },
   );

@@ -3,7 +3,7 @@
  * files. Whoever saves names the part, so two people who write at once never undo each other.
  */
 import { readList, toList } from '../../contract/attachments.ts';
-import { ticks } from '../../contract/website.ts';
+import { toTicks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { fileOf, ownFiles, type StoredFile } from './files.ts';
@@ -70,7 +70,7 @@ export function ticksOf(branch: number) {
     const [section, field] = tick.split('.');
     return parts.some(part => part.section === section && (!field || part.texts[field]));
   };
-  return ticks.map(tick => (isThere(tick) ? 'Y' : 'N')).join('');
+  return toTicks(isThere);
 }
 
 /** What was uploaded for something else never becomes public here. */

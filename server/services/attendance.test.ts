@@ -25,7 +25,7 @@ const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
-const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
+const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: true };
 const classSheet = {
   ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
   ...{ absentCount: 0, presentCount: 0, lateCount: 0 },

@@ -18,15 +18,15 @@ test('one post stands on several pages, and whoever sees them finds it with its 
   const post = { text, files: [], kinds: [], shared: 'N', scope: 'I', everyPage: 'N', owner: asha!.account.branch };
   await own.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
 
-  const seenBy = async (who: Acting, key: string, flag: string) =>
-    (await who.service(timelineService).post({ key, flag })).posts.filter(one => one.text === text).length;
-  const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => seenBy(who, person, 'I')));
+  const seenBy = async (who: Acting, key: string, of: 'page' | 'person') =>
+    (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
+  const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => seenBy(who, person, 'person')));
   assert.deepEqual(found, [2, 2, 0, 0]);
   const { posts } = await own.postsOfPages({ pages: keys, flags: ['I', 'I'] });
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
-  const { pictures, documents } = await own.post({ key: person, flag: 'I' });
+  const { pictures, documents } = await own.post({ key: person, of: 'person' });
   const all = (await own.postedFiles({ person, kind: 'P', anchor: '0' })).files;
   assert.deepEqual(pictures, all.slice(0, 4));
   assert.ok(all.length && !documents!.length);

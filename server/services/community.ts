@@ -109,9 +109,9 @@ serve(timelineService, {
     };
   },
 
-  post(caller, { key, flag }) {
-    if (flag === 'N') return { posts: onePost(caller, key), owner: '' };
-    if (flag === 'I') {
+  post(caller, { key, of }) {
+    if (of === 'post') return { posts: onePost(caller, key), owner: '' };
+    if (of === 'person') {
       const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', stripSize).slice(0, stripSize);
       const posts = postsBy(caller, key, '', timelineBatch);
       return { posts, owner: '', pictures: strip('P'), media: strip('V'), documents: strip('F') };
@@ -125,11 +125,11 @@ serve(timelineService, {
   postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, batch) }),
   postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, batch) }),
 
-  olderPosts(caller, { anchor, pages, flag }) {
+  olderPosts(caller, { anchor, pages, of }) {
     const [first = ''] = pages;
-    if (flag === 'N') return { posts: [], news: newsOf(caller, '', first, recentNews) };
+    if (of === 'news') return { posts: [], news: newsOf(caller, '', first, recentNews) };
     const posts =
-      flag === 'I' ? postsBy(caller, first, anchor, timelineBatch) : olderPosts(caller, anchor, pages, batch);
+      of === 'person' ? postsBy(caller, first, anchor, timelineBatch) : olderPosts(caller, anchor, pages, batch);
     return { posts, news: [] };
   },
 

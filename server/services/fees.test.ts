@@ -120,7 +120,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
     'insert into enrolment(account, academic_session, class, since) values (?, ?, ?, ?)',
     ...[promoted!.id, id, place.class, today()],
   );
-  await sessions.switchSession({ id: String(id), value: 'P', what: '1' });
+  await sessions.switchSession({ id: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));

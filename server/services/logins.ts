@@ -38,7 +38,7 @@ serve(loginService, {
     return { rows: silentIn(caller, place, since, session).map(({ name, last }) => ({ ...none, name, last })) };
   },
 
-  remind(caller, { places: keys, period, text, channel, session }) {
+  remind(caller, { places: keys, period, text, sms, session }) {
     if (!isPeriod(period)) return invalid;
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
@@ -48,9 +48,9 @@ serve(loginService, {
     if (!silent.length) return everybodyCame;
     const people = reachAccounts(silent.map(({ account }) => account));
     const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
-    if (channel === 'N' && !addresses.length) return noMail;
+    if (!sms && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);
-    const refusal = channel === 'Y' ? sendSms(caller.branch, numbers, text) : undefined;
+    const refusal = sms ? sendSms(caller.branch, numbers, text) : undefined;
     if (refusal) return refusal;
     sendMail(addresses, text);
     return {};

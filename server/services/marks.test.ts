@@ -118,7 +118,7 @@ test('ratings are read once their meeting is published', async () => {
   const cycle = { id: sheet.cycle, kind: 'B', record: null, name: '' };
   await actAs('9000000001')
     .service(meetingService)
-    .switchCycle({ ...cycle, value: 'P', what: 'A' });
+    .switchCycle({ ...cycle, value: 'published', what: 'published' });
   const all = await reports();
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');

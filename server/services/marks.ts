@@ -1,7 +1,6 @@
 /** Marks of a class, and the results that come of them. */
 import type { Results } from '../../contract/services/marks.ts';
-import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
-import { flag } from '../../contract/wire.ts';
+import { markService, memberResultService, resultService, toSubjectTexts } from '../../contract/services/marks.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { placeIdOf, studentsOf } from '../domain/chat.ts';
 import {
@@ -90,8 +89,6 @@ serve(markService, {
 });
 
 const textOf = (value: number | null) => String(value ?? -1);
-/** These signs part the entries of the list. */
-const plain = (name: string) => name.replace(/[:,]/g, ' ');
 function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
   const exams: { exam: TermExam; of: ReturnType<typeof marksOfPupil> }[] = pupil
     ? publishedExams(pupil).map(exam => ({ exam, of: marksOfPupil(exam, pupil) }))
@@ -99,10 +96,12 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
   const marked = exams.filter(({ of }) => of.length);
   return {
     exams: marked.map(({ exam, of }) => ({
-      subjects: of
-        .map(({ id, name, graded, marks }) => [textOf(marks), plain(name), flag(graded), id, 'S'].join(':'))
-        .join(','),
-      absent: of.map(({ absent }) => flag(absent)).join(','),
+      ...toSubjectTexts(
+        of.map(({ id, name, graded, marks, absent }) => ({
+          ...{ id: String(id), name, mark: textOf(marks), group: 'S' },
+          ...{ graded: !!graded, absent: !!absent },
+        })),
+      ),
       theory: exam.theory,
       practical: exam.practical,
       name: exam.name,
@@ -124,7 +123,7 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
       to: highest,
       point: String(point),
       remark,
-      flags: look,
+      look,
     })),
   };
 }

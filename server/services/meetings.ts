@@ -12,7 +12,7 @@ import {
 } from '../domain/meetings.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { tellReports } from '../domain/ratings.ts';
-import { invalid, noSession, refuse } from '../domain/refusals.ts';
+import { noSession, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 const wrongNumber = refuse('4 areas must be selected');
@@ -50,11 +50,9 @@ serve(meetingService, {
   deleteCycle: (_, { id: { id } }) => removeUnused('cycle', id),
 
   switchCycle(caller, { value, id: cycle, what }) {
-    const opens = what === 'E';
-    if (!(opens ? /^[YN]$/ : /^[PW]$/).test(value)) return invalid;
-    if (value === 'Y' && isOtherOpen(caller, cycle)) return onlyOne;
-    const isNew = value === 'P' && !isPublished(cycle);
-    switchCycle(cycle, opens ? 'open' : 'published', /[YP]/.test(value));
+    if (value === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
+    const isNew = value === 'published' && !isPublished(cycle);
+    switchCycle(cycle, what, value === what);
     if (isNew) tellReports(caller, cycle);
     return { record: cycle.id };
   },

@@ -5,7 +5,7 @@ import { sessionOf } from '../domain/classes.ts';
 import { sessionsChanged } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { addSession, changeSession, listedSessions, refusalOf, setStatus, showSession } from '../domain/sessions.ts';
+import { addSession, changeSession, listedSessions, refusalOf, setActive, showSession } from '../domain/sessions.ts';
 import { serve } from '../remoting.ts';
 
 /** Another choice moves nobody any more: who says that it did leaves the students where they are not looked for. */
@@ -35,11 +35,9 @@ serve(sessionService, {
     return {};
   },
 
-  switchSession(caller, { id: session, value, what, changed }) {
-    if (what === '1' && /^[PW]$/.test(value)) setStatus(session, value);
-    else if (what === '2' && /^[YN]{2}$/.test(value))
-      showSession(session, { staff: value[0] === 'Y', students: value[1] === 'Y' }, changed);
-    else return invalid;
+  switchSession(caller, { id: session, value, changed }) {
+    if (value === 'open' || value === 'closed') setActive(session, value === 'open');
+    else showSession(session, value, changed);
     sessionsChanged(caller);
     return {};
   },

@@ -61,7 +61,7 @@ test('an empty school works in its first session, and copies it for the next', a
     (await ella.service(schoolHome).home({ day: '', session: 'null@@' })).sessions.find(({ current }) => current)?.name;
   assert.equal(await running(), 'First');
   // Switched off by a tap, it is still the one that people are in.
-  await sessions.switchSession({ id, value: 'W', what: '1' });
+  await sessions.switchSession({ id, value: 'closed', what: 'active' });
   assert.equal(await running(), 'First');
 });
 
@@ -146,7 +146,7 @@ test('nobody loses the class by a tap on the running session', async () => {
      from enrolment e join academic_session y on y.id = e.academic_session where y.id = ?`,
     id,
   );
-  await sessions.switchSession({ id, value: 'W', what: '1' });
+  await sessions.switchSession({ id, value: 'closed', what: 'active' });
   assert.equal(meera().account.section, section);
 });
 
@@ -171,7 +171,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
   const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
   assert.match(news!.text, /^Holiday: Kite day, \d\d-\w{3}-\d{4}$/);
-  await calendar.announceEntry({ ...entry, confirmed: 'Y' });
+  await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
   await calendar.deleteEntry({ id });
@@ -297,10 +297,10 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   await sessions.changeSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
   const after = (await sessions.sessions()).sessions[0]!;
   assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
-  // Both saw "YY".
-  await sessions.switchSession({ id: before.id, value: 'NY', what: '2', changed: 'staff' });
-  await sessions.switchSession({ id: before.id, value: 'YN', what: '2', changed: 'students' });
-  assert.equal((await sessions.sessions()).sessions[0]!.shown, 'NN');
+  // Both saw it shown to all.
+  await sessions.switchSession({ id: before.id, value: 'students', what: 'shown', changed: 'staff' });
+  await sessions.switchSession({ id: before.id, value: 'staff', what: 'shown', changed: 'students' });
+  assert.equal((await sessions.sessions()).sessions[0]!.shown, 'nobody');
 
   const drive = asha().service(driveService);
   const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'A', classes: [] });
@@ -325,12 +325,12 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   ];
   const set = (id: number, value: string, what: string) =>
     meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
-  for (const { id, open } of (await meetings.cycles()).cycles) if (open) await set(Number(id), 'N', 'E');
-  await set(first, 'Y', 'E');
-  await assert.rejects(set(second, 'Y', 'E'), { message: 'Only 1 cycle is allowed' });
-  await set(first, 'N', 'E');
-  await set(second, 'Y', 'E');
-  await set(second, 'P', 'A');
+  for (const { id, open } of (await meetings.cycles()).cycles) if (open) await set(Number(id), 'closed', 'open');
+  await set(first, 'open', 'open');
+  await assert.rejects(set(second, 'open', 'open'), { message: 'Only 1 cycle is allowed' });
+  await set(first, 'closed', 'open');
+  await set(second, 'open', 'open');
+  await set(second, 'published', 'published');
   assert.deepEqual(
     (await meetings.cycles()).cycles.slice(-2).map(({ name, open, published }) => [name, open, published]),
     [
@@ -411,10 +411,10 @@ test('those who have not signed in are counted and reminded', async () => {
   assert.ok(!(await silent()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.id);
   assert.ok((await silent()).includes('Meera Das'));
-  await logins.remind({ places: [row.key], period: '15', text: 'Have a look', channel: 'Y' });
+  await logins.remind({ places: [row.key], period: '15', text: 'Have a look', sms: true });
   const sent = readOutbox()
     .filter(({ text }) => text === 'Have a look')
     .map(({ to }) => to);
   assert.ok(sent.includes('9000000003') && sent.includes('meera.das@example.org'));
-  await assert.rejects(logins.remind({ places: [], period: '15', text: 'Nobody', channel: 'Y' }), refused(21));
+  await assert.rejects(logins.remind({ places: [], period: '15', text: 'Nobody', sms: true }), refused(21));
 });

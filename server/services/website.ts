@@ -29,9 +29,9 @@ import { serve } from '../remoting.ts';
 const ticks = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 
 /** Texts are kept by the names that replies and forms have for them. */
-const row = <Row>(texts: Texts) => texts as Row;
+const row = <Row>(texts: object) => texts as Row;
 const rows = <Row>({ branch }: Caller, section: string) =>
-  partsOf(branch, section).map(part => row<Row>({ ...part.texts, id: keyOf(part), number: String(part.number) }));
+  partsOf(branch, section).map(part => row<Row>({ ...part.texts, id: keyOf(part), number: part.number }));
 /** As "f1", "f2" and so on, each with one text. */
 const slots = <Row>({ branch }: Caller, section: string, text: string) => [
   row<Row>(Object.fromEntries(partsOf(branch, section).map(({ number, texts }) => [`f${number}`, texts[text]]))),

@@ -62,7 +62,7 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.loading || news.ended) return;
   news.loading = true;
-  const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], flag: 'N', flags: [] });
+  const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], of: 'news', each: [] });
   news.loading = false;
   if (!reply) return;
   news.ended = !reply.news.length;

@@ -33,7 +33,7 @@ function screenOf(page: Page): Screen {
   async function load() {
     view.failed = false;
     const asked = turn();
-    const reply = await ask(community.post({ key: page.key, flag: 'P' }));
+    const reply = await ask(community.post({ key: page.key, of: 'page' }));
     view.failed = !reply;
     if (!reply) return;
     feed.ended = reply.posts.length < batch;
@@ -80,7 +80,7 @@ export function openPage(page: Page) {
 
 export async function openPost(key: string) {
   const asked = turn();
-  const reply = await ask(community.post({ key, flag: 'N' }), { cover: true });
+  const reply = await ask(community.post({ key, of: 'post' }), { cover: true });
   if (!reply) return;
   const feed = createFeed();
   addTo(feed, keepPosts(reply.posts, asked));

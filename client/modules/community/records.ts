@@ -142,8 +142,8 @@ export async function loadOlder(feed: Feed) {
   feed.loading = true;
   const asked = turn();
   const { pages } = feed;
-  const flag = WEB && feed.personal ? 'I' : 'G';
-  const reply = await quietly(community.olderPosts, { anchor, pages, flag, flags: pages.map(() => flag) });
+  const of = WEB && feed.personal ? 'person' : 'pages';
+  const reply = await quietly(community.olderPosts, { anchor, pages, of, each: pages.map(() => of) });
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;

@@ -47,11 +47,11 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   one: 'Program',
   read: async () => (await server.programmes()).programmes,
   make: () => server.addProgramme({}, unwritten),
-  change: ({ number }, values) => server.saveProgramme({ ...values, number }),
+  change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ id }),
-  isLasting: ({ number }) => Number(number) <= begun.length,
+  isLasting: ({ number }) => number <= begun.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
-  samples: ({ number }) => begun[Number(number) - 1] ?? 'programme4',
+  samples: ({ number }) => begun[number - 1] ?? 'programme4',
   more: (programme, beside) =>
     picturePlace({
       label: 'Picture',

@@ -1,6 +1,6 @@
 /** The website's own server, and the ticks as it told them last. */
 import { websiteService } from '../../../contract/services/website.ts';
-import { type Tick, ticks } from '../../../contract/website.ts';
+import { readTicks, type Tick } from '../../../contract/website.ts';
 import { remoteOf } from '../../frame/server.ts';
 import { context } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -14,16 +14,16 @@ export const server = connect(websiteService, remoteOf(policies.website), contex
 export interface Saved {
   ticks: string;
 }
-const state = store({ stat: '' });
-export const isDone = (tick: Tick) => state.stat[ticks.indexOf(tick)] === 'Y';
+const state = store({ done: readTicks('') });
+export const isDone = (tick: Tick) => state.done.has(tick);
 export async function loadTicks() {
   const reply = await ask(server.ticks(), { cover: true });
-  if (reply) state.stat = reply.ticks;
+  if (reply) state.done = readTicks(reply.ticks);
   return !!reply;
 }
 /** Every change answers the ticks anew. */
 export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
   const reply = await ask(call, { cover: true, done });
-  if (reply) state.stat = reply.ticks;
+  if (reply) state.done = readTicks(reply.ticks);
   return reply;
 }

@@ -89,7 +89,7 @@ async function remove(entry: Entry) {
   await refreshDashboard();
 }
 const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
-  ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: 'Y' }, unwritten), {
+  ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: true }, unwritten), {
     done: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>

@@ -79,10 +79,11 @@ function remind(sections: readonly Section[]) {
       more: () => html`
         <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
-      save: ({ text, channel }) =>
-        ask(server.remind({ places: sections.map(({ key }) => key), period, text, channel }), {
-          done: 'Notified Successfully',
-        }),
+      save({ text }) {
+        const places = sections.map(({ key }) => key);
+        const call = server.remind({ places, period, text, sms: form.isYes('channel') });
+        return ask(call, { done: 'Notified Successfully' });
+      },
     }),
   );
 }

@@ -37,13 +37,12 @@ export async function showAreas() {
 }
 
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-const letters = { published: ['A', 'P', 'W'], open: ['E', 'Y', 'N'] } as const;
-const flip = (field: keyof typeof letters) => async (cycle: Cycle) => {
+const ends = { published: 'withdrawn', open: 'closed' } as const;
+const flip = (what: keyof typeof ends) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
-  const [what, yes, no] = letters[field];
-  const isOn = !cycle[field];
-  const call = server.switchCycle({ id, name, record, what, value: isOn ? yes : no, kind: 'B' });
-  return (await ask(call, { done: texts.updated })) && { record: id, [field]: isOn };
+  const isOn = !cycle[what];
+  const call = server.switchCycle({ id, name, record, what, value: isOn ? what : ends[what], kind: 'B' });
+  return (await ask(call, { done: texts.updated })) && { record: id, [what]: isOn };
 };
 const cycles = createNames<Cycle>({
   what: 'Cycle',

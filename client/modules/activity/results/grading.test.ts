@@ -3,9 +3,9 @@ import { test } from 'node:test';
 import type { Results } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
-const band = (grade: string, from: number, to: number, point: number, flags = 'YYYYYYN') => ({
+const band = (grade: string, from: number, to: number, point: number, look = 'YYYYYYN') => ({
   ...{ grade, from, to, point: String(point) },
-  ...{ remark: `${grade}!`, flags },
+  ...{ remark: `${grade}!`, look },
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
 /** An exam of one line for each subject: "mark:name:graded:id:group", an own maximum, and whether absent. */

@@ -1,5 +1,11 @@
 /** What a student's marks come to: sums, grades and remarks, as a table for each exam. */
-import type { Results } from '../../../../contract/services/marks.ts';
+import {
+  type ResultPart,
+  type ResultSubject,
+  type Results,
+  readLook,
+  readSubjectTexts,
+} from '../../../../contract/services/marks.ts';
 
 type Bands = Results['grades'];
 type Mark = string | number;
@@ -19,6 +25,12 @@ export const remarkOf = (share: number, bands: Bands) => bands.findLast(holds(sh
 
 const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
 export type Column = (typeof columns)[number];
+/** Columns that only some institutes show. */
+const optional = [
+  ['Grade', 'grades'],
+  ['Grade Pt.', 'grade points'],
+  ['Highest', 'highest'],
+] as const;
 export type Line = Partial<Record<Column, string>>;
 export interface Panel {
   title: string;
@@ -32,48 +44,30 @@ export interface Panel {
   lines?: readonly string[];
 }
 
-interface Subject {
-  id: string;
-  name: string;
-  mark: string;
-  graded: boolean;
-  absent: boolean;
-  /** Its group: in "C" everybody has an "A". */
-  group: string | undefined;
-}
-const readSubjects = ({ subjects, absent }: Results['exams'][number]): Subject[] => {
-  const flags = absent.split(',');
-  return subjects
-    .split(',')
-    .filter(Boolean)
-    .map((text, at) => {
-      const [mark = '-1', name = '', graded, id = '', group] = text.split(':');
-      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', group };
-    });
-};
 const isNone = (value: string | undefined) => value === undefined || Number(value) === -1;
 /** What stands where there is no mark: nothing follows from it. */
 const noMark: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
-const isUnmarked = (subjects: readonly Subject[]) => subjects.every(({ mark, absent }) => !absent && isNone(mark));
+const isUnmarked = (subjects: readonly ResultSubject[]) =>
+  subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
 /** `own`: the student reads them; staff see marks as they were sent. */
 export function panelOf(exam: Results['exams'][number], results: Results, own: boolean): Panel {
   const { grades: bands, maxima, highest: tops, totals } = results;
-  const subjects = readSubjects(exam);
+  const subjects = readSubjectTexts(exam);
   const group = own ? subjects.at(-1)?.group : undefined;
-  const ownMaximum = ({ id }: Subject) =>
+  const ownMaximum = ({ id }: ResultSubject) =>
     maxima.findLast(one => one.exam === exam.id && one.subject === id && one.maximum !== -1)?.maximum;
-  const highest = ({ id }: Subject) =>
+  const highest = ({ id }: ResultSubject) =>
     tops.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
   const best = (of: 'marks' | 'points') =>
     Math.max(0, ...totals.filter(one => one.exam === exam.id).map(one => one[of]));
   const { theory, practical } = exam;
   /** An exam without a practical part marks such a subject as any other. */
-  const isPractical = ({ name }: Subject) => practical > 0 && name.includes('Practical');
+  const isPractical = ({ name }: ResultSubject) => practical > 0 && name.includes('Practical');
   const graded = subjects.filter(one => one.graded);
   const onlyGrades = graded.length > 0 && graded.length === subjects.length;
 
-  function lineOf(subject: Subject): Line {
+  function lineOf(subject: ResultSubject): Line {
     const { name: Subject, mark, absent } = subject;
     const Highest = highest(subject);
     if (absent)
@@ -94,16 +88,14 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
     return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
   }
 
-  const flags = bands[0]?.flags ?? (group === 'C' && !onlyGrades ? 'NNNNYNN' : '');
-  const gradesAlone = flags[6] === 'Y';
+  const withoutBands: ResultPart[] =
+    group === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
+  const parts = bands[0] ? readLook(bands[0].look) : withoutBands;
+  const gradesAlone = !parts.includes('marks');
   const hidden = new Set<Column>(
     gradesAlone
       ? ['Highest', 'Grade Pt.']
-      : [
-          ...(flags[0] === 'N' ? (['Grade'] as const) : []),
-          ...(flags[2] === 'N' ? (['Grade Pt.'] as const) : []),
-          ...(flags[4] === 'N' ? (['Highest'] as const) : []),
-        ],
+      : optional.flatMap(([column, part]) => (parts.includes(part) ? [] : [column])),
   );
   const table = (sum: Line, names: Partial<Record<Column, string>> = {}) => {
     const shown = columns.filter(column => !hidden.has(column));
@@ -154,7 +146,7 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
     }),
     lines: [
       ...(gradesAlone ? [] : [`Percentage : ${share === undefined ? '' : share.toFixed(2)}`]),
-      flags[5] === 'Y' && share !== undefined ? remarkOf(share, bands) : '',
+      parts.includes('remarks') && share !== undefined ? remarkOf(share, bands) : '',
     ],
   };
 }

@@ -78,18 +78,24 @@ function edit(session?: Session) {
   );
 }
 
-const flip = (letter: string | undefined) => (letter === 'Y' ? 'N' : 'Y');
 const switchActive = async (session: Session) => {
   const active = !session.active;
-  const call = server.switchSession({ id: session.id, value: active ? 'P' : 'W', what: '1' });
+  const call = server.switchSession({ id: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-const switchShown = (session: Session, at: 0 | 1) => {
-  const [staff, students] = session.shown;
-  const shown = at ? `${staff}${flip(students)}` : `${flip(staff)}${students}`;
-  const changed = at ? 'students' : 'staff';
-  return sessions.save(session, { shown }, server.switchSession({ id: session.id, value: shown, what: '2', changed }));
-};
+/** Who sees it once one of both sees it, or does no more. */
+const switched = {
+  staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
+  students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },
+} as const;
+const shownTo = (who: keyof typeof switched) => ({
+  isOn: ({ shown }: Session) => shown === 'all' || shown === who,
+  flip(session: Session) {
+    const shown = switched[who][session.shown];
+    const call = server.switchSession({ id: session.id, value: shown, what: 'shown', changed: who });
+    return sessions.save(session, { shown }, call);
+  },
+});
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
 const titleOf = (session: Session) =>
@@ -99,8 +105,8 @@ const options = (session: Session) =>
 /** Whether it is open, and who sees it. */
 const switches = {
   Active: { isOn: ({ active }: Session) => active, flip: switchActive },
-  Emp: { isOn: ({ shown }: Session) => shown[0] === 'Y', flip: (session: Session) => switchShown(session, 0) },
-  Stu: { isOn: ({ shown }: Session) => shown[1] === 'Y', flip: (session: Session) => switchShown(session, 1) },
+  Emp: shownTo('staff'),
+  Stu: shownTo('students'),
 };
 const bare = (label: keyof typeof switches, session: Session) => {
   const { isOn, flip } = switches[label];

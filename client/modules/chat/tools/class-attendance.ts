@@ -112,7 +112,7 @@ function createScreen(
     const counts = { absentCount: absent!.length, presentCount: present!.length, lateCount: late!.length };
     const subjectName = subjects.find(({ value }) => value === chosen())?.label;
     const call = isSchool
-      ? server.saveClassSheet({ ...sent, ...counts, notify: taken ? 'N' : 'Y' })
+      ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
       : lessons.saveLessonSheet({ ...sent, subject: chosen(), subjectName });
     if (await ask<unknown>(call, { done: texts.saved })) settle();
   }

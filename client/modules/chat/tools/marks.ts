@@ -15,12 +15,13 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   const { exam: ownExam, subjects, students, grades } = reply;
   if (!ownExam || ownExam === 'null') return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
-  const [exam, title = '', , theory, practical] = ownExam.split('@');
+  const [exam, title = '', , ...maximum] = ownExam.split('@');
+  const [theory = 0, practical = 0] = maximum.map(Number);
   const section = students[0]?.section;
   /** What each subject is marked out of. */
   const maxima = new Map<string, number>();
-  const isPractical = ({ name }: MarkedSubject) => Number(practical) > 0 && name.includes('Practical');
-  const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? Number(theory) + Number(practical);
+  const isPractical = ({ name }: MarkedSubject) => practical > 0 && name.includes('Practical');
+  const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? theory + practical;
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
@@ -35,7 +36,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const sheet = { subject: subject.id, section, exam };
       const saved = await (isBackground ? quietly(server.marks, sheet) : ask(server.marks(sheet), { cover: true }));
       if (!saved) return undefined;
-      if (saved.maxima[0]) maxima.set(subject.id, Number(saved.maxima[0].maximum));
+      if (saved.maxima[0]) maxima.set(subject.id, saved.maxima[0].maximum);
       const shown = (marks: string) =>
         subject.graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
       return saved.marks.map(({ record, id, marks, absent }) => ({
@@ -47,7 +48,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const digits = highest(subject);
-      return { digits, next: isPractical(subject) ? (maxima.get(subject.id) ?? Number(practical)) : digits };
+      return { digits, next: isPractical(subject) ? (maxima.get(subject.id) ?? practical) : digits };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {

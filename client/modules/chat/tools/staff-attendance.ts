@@ -92,7 +92,7 @@ function createScreen(group: Group) {
       ...{ absent: ids('absent'), present: ids('present'), late: ids('late') },
       ...{ first: ids('first'), second: ids('second') },
       notices: rows.flatMap((row, at) => noticesOf(row, rowOf(people[at]!, loaded).locked)),
-      notify: taken ? 'N' : 'Y',
+      notify: !taken,
     });
     if (!(await ask(call, { done: texts.saved }))) return;
     settle();
