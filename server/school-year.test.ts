@@ -147,10 +147,10 @@ test('a child who is left in last year’s class is found, counted and charged t
     const names = [students, owing].map(list => list?.map(({ name }) => name).join());
     return [people[0]?.className, late?.students, ...names, figures[0]!.students, waiting];
   };
-  const others = Number(before) - 3;
-  assert.deepEqual(await look(), [`7 (${running.name})`, 1, 'Zara Khan', 'Zara Khan', before, String(others + 1)]);
+  const others = before! - 3;
+  assert.deepEqual(await look(), [`7 (${running.name})`, 1, 'Zara Khan', 'Zara Khan', before, others + 1]);
   await promote();
-  assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, String(others)]);
+  assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, others]);
   // What was, stays to be seen.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });

@@ -21,8 +21,8 @@ const units: [number, string][] = [
   [1000, 'K'],
 ];
 /** The unit is chosen before rounding: 99999 reads "100 K". */
-export function shortAmount(text: string | undefined) {
+export function shortAmount(text: string | number) {
   const value = Number(text);
   const [size, unit] = units.find(([size]) => value >= size) ?? [];
-  return size ? `${Number((value / size).toFixed(2))} ${unit}` : text;
+  return size ? `${Number((value / size).toFixed(2))} ${unit}` : String(text);
 }

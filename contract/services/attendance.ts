@@ -48,7 +48,7 @@ export const attendanceService = service('dwrChatService', {
   /** The caller's own days; `checkIn` says where and when the branch's staff check in. */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',
-    checkIn: 'attSett: latitude longitude range starts latest ends',
+    checkIn: 'attSett: latitude longitude range# starts latest ends',
     sessions: `curSes: ${session}`,
   }),
   /** `direction`: "1" in, "2" out. Answers the time. */

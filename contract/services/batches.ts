@@ -2,7 +2,7 @@
  * What coaching institutes have in the place of classes and sections: courses with their subjects, and the batches of a
  * course, each with its dates, fees and weekly lessons. A student can be in several batches.
  */
-import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
 const anyList = ['mnMnu_1', 'mnMnu_5', 'mnMnu_9', 'mnMnu_12', 'mnMnu_20'] as const;
@@ -14,7 +14,7 @@ export const courseService = service(
     courses: reads('getCourseLst', anyList, '$bid $hbid $otype list', {
       /** Goes back with a new course. */
       key: as<string>('xl'),
-      classes: 'schRes: id name batches? enquiries?',
+      classes: 'schRes: id name batches#? enquiries#?',
     }),
     addCourse: adds('addCls', 'mnMnu_20', 'key name:words50 $otype', added),
     renameCourse: sets('updCls', 'mnMnu_20', 'id:class name:words50 $otype'),
@@ -42,7 +42,7 @@ export const batchService = service(
       batches: 'schRes: name starts ends? until? admissionFee monthlyFee',
       slots: 'subLst: id weekday subject teacher starts ends?',
       /** The weekday that is shown first. */
-      weekday: as<string>('freason'),
+      weekday: valued('number', 'freason'),
     }),
     /** `change`: "1" saves the batch `id`, of which `changed` names the new fields; "2" adds one to the course `id`. */
     saveBatch: sets(

@@ -46,7 +46,7 @@ const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
   /** `list`: "2" the classes, "3" with the number of their open enquiries. */
   classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
-    classes: 'schRes: id name session? enquiries?',
+    classes: 'schRes: id name session? enquiries#?',
   }),
   /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
   overview: reads('getClassDtls', 'mnMnu_20_1', 'id:class $bid $otype', {

@@ -7,7 +7,7 @@ const homeParams = '$bid $hbid day $otype $eovid $role session';
 /** Not when a student's access is held for unpaid dues; null for staff. */
 const mayEnter = valued('yes?', 'sa');
 /** Only those that the caller may see have a value. Section and batch are one thing, as are class and course. */
-const figures = 'sections? students? staff? dues? enquiries? earning? expense? sms? logins?';
+const figures = 'sections#? students#? staff#? dues? enquiries#? earning? expense? sms#? logins#?';
 
 export const schoolHome = service(
   'dwrCoachingOVService',
@@ -22,9 +22,9 @@ export const schoolHome = service(
       figures: `maxList: ${figures}`,
       sessions: 'subLst: id name starts ends _ _ current:1/0?',
       /** `subjects`: how many each has; `untaught`: how many of its groups nobody teaches yet. */
-      classes: 'subMrk: id name subjects untaught',
+      classes: 'subMrk: id name subjects# untaught#',
       /** For who promotes students: how many should be in this year's classes and are not. */
-      waiting: as<string | null>('lft'),
+      waiting: valued('number?', 'lft'),
       /** What a student can pay for beside the fee. */
       payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),
@@ -40,11 +40,11 @@ export const coachingHome = service(
       mayEnter,
       access: as<string | null>(),
       /** Weekday of the requested day: 0 is Sunday. */
-      weekday: as<string>('xl'),
+      weekday: valued('number', 'xl'),
       figures: `maxList: ${figures}`,
       lessons: 'schRes: teacher course subject time teacherId batch',
       /** For the administrator: the courses with the number of their batches, whenever they run. */
-      courses: 'subMrk: id name batches',
+      courses: 'subMrk: id name batches#',
     }),
   },
   'Orvell',

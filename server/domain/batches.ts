@@ -32,7 +32,7 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
 
 /** The courses of the institute, with their running batches, all batches and open enquiries in the caller's branch. */
 export const coursesOf = ({ branch, head }: Caller) =>
-  store.all<Row<'id name batches all enquiries'>>(
+  store.all<Row<'id name batches# all# enquiries#'>>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
        where s.class = c.id and s.branch = ? and ${running}) batches, (

@@ -26,10 +26,10 @@ export const sessionsOf = (caller: Caller) =>
     ...[caller.session, caller.head, Number(holds(caller, 'mnMnu_34')), caller.session],
   );
 export const classesOf = ({ branch, head }: Caller, session: number | null) =>
-  store.all<Row<'id name subjects untaught'>>(
-    `select cast(id as text) id, name, cast((select count(*) from subject where class = class.id) as text) subjects,
-       cast((select count(*) from chat_group g where g.class = class.id and g.branch = ?
-         and not exists (select 1 from chat_member where chat_group = g.id)) as text) untaught
+  store.all<Row<'id name subjects# untaught#'>>(
+    `select cast(id as text) id, name, (select count(*) from subject where class = class.id) subjects,
+       (select count(*) from chat_group g where g.class = class.id and g.branch = ?
+         and not exists (select 1 from chat_member where chat_group = g.id)) untaught
      from class where branch = ? and academic_session is ? order by position, id`,
     ...[branch, head, session],
   );
@@ -55,7 +55,7 @@ export const subjectsOf = ({ id }: Class) =>
 
 /** As their screen lists them. `withEnquiries`: how many are open at the caller's branch. */
 export const classesIn = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
-  store.all<Row<'id name session? enquiries?'>>(
+  store.all<Row<'id name session? enquiries#?'>>(
     `select id, name, academic_session session, case when ? then (
        select count(*) from enquiry e join class k on k.id = e.class
          where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries

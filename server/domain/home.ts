@@ -86,11 +86,11 @@ const figures = {
   ],
 } satisfies Record<string, [Right, (asked: Asked) => string | number]>;
 
-type Figures = Record<keyof typeof figures, string | null>;
+type Figures = { [Name in keyof typeof figures]: ReturnType<(typeof figures)[Name][1]> | null };
 export const figuresOf = (caller: Caller, session: number | null, today: string) =>
   Object.fromEntries(
     Object.entries(figures).map(([name, [right, count]]) => [
       name,
-      holds(caller, right) ? String(count({ branch: caller.branch, session, today })) : null,
+      holds(caller, right) ? count({ branch: caller.branch, session, today }) : null,
     ]),
   ) as Figures;

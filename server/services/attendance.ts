@@ -131,7 +131,7 @@ serve(attendanceService, {
     return (
       closed(caller, session) ?? {
         records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
-        checkIn: place ? [placeRow(place)] : [],
+        checkIn: place ? [place] : [],
         sessions: [sessionRow(session)],
       }
     );
@@ -175,18 +175,12 @@ serve(lessonService, {
   },
 });
 
-const placeRow = ({ latitude, longitude, range, ...times }: NonNullable<ReturnType<typeof checkInPlace>>) => ({
-  latitude: text(latitude),
-  longitude: text(longitude),
-  range: text(range),
-  ...times,
-});
 const isWithin = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
 
 serve(checkInService, {
   checkInRules(caller) {
     const place = checkInPlace(caller);
-    return { rules: place ? [placeRow(place)] : [] };
+    return { rules: place ? [place] : [] };
   },
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
     const isRight =

@@ -259,7 +259,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const listed = async () => (await dues.balances({ place: morning.id })).students.some(({ id }) => id === student);
   const figures = async () => (await office.service(coachingHome).home({ day: '', session: 'null' })).figures[0]!;
   assert.deepEqual([(await owed())?.place, await listed()], ['Science 11 - Morning', true]);
-  assert.deepEqual([(await figures()).students, (await figures()).dues], ['7', '7200']);
+  assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
   await office.service(messageService).send({ audience: 'S', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);

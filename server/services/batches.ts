@@ -28,7 +28,7 @@ serve(batchService, {
   batch: (_, { id: batch }) => ({
     batches: [{ ...batch, admissionFee: rupees(batch.admissionFee), monthlyFee: rupees(batch.monthlyFee) }],
     slots: slotsIn(batch),
-    weekday: String(weekdayOf(today())),
+    weekday: weekdayOf(today()),
   }),
 
   saveBatch(caller, { id, change, changed, until, ...sent }) {

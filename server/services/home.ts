@@ -32,7 +32,7 @@ serve(schoolHome, {
       sessions: [],
       classes: classesOf(caller, caller.session),
       payables: [],
-      waiting: holds(caller, 'mnMnu_34') ? String(waitingToday(caller)) : null,
+      waiting: holds(caller, 'mnMnu_34') ? waitingToday(caller) : null,
     };
     if (caller.student) {
       const balance = balanceOf(caller.account);
@@ -65,7 +65,7 @@ serve(coachingHome, {
     return {
       mayEnter: mayEnter(caller),
       access: rightsOf(caller),
-      weekday: String(weekdayOf(date)),
+      weekday: weekdayOf(date),
       figures: shownFigures(caller, null, date),
       lessons: slotsOf(caller, date),
       courses: caller.admin ? coursesOf(caller).map(({ id, name, all }) => ({ id, name, batches: all })) : [],

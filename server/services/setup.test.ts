@@ -402,7 +402,7 @@ test('those who have not signed in are counted and reminded', async () => {
   const figureOf = async (session: string) =>
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
-  assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [String(active), '0']);
+  assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [active, 0]);
   const row = rows.find(({ last }) => last === account.section)!;
   const silent = async ({ key } = row) => (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
   // Who has never signed in may have a number alone.

@@ -61,7 +61,7 @@ function takeSchool(reply: SchoolHome, session?: string) {
     session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
     classes: classes,
     payable: payables,
-    waiting: Number(reply.waiting ?? 0),
+    waiting: reply.waiting ?? 0,
   });
 }
 const takeSlots = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });
@@ -71,7 +71,7 @@ function takeCoaching(reply: CoachingHome, day: string) {
     access: reply.access,
     figures: reply.figures[0],
     classes: reply.courses ?? [],
-    week: { from: day, weekday: Number(reply.weekday) },
+    week: { from: day, weekday: reply.weekday },
   });
 }
 

@@ -136,7 +136,7 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
   const { ends, until, ...rest } = batch;
   const form = createForm(fields);
   form.fill({ ...rest, ends: ends ?? '', until: until ?? '' });
-  const lessons = createLessons(id, choices, Number(reply.weekday));
+  const lessons = createLessons(id, choices, reply.weekday);
   lessons.fill(reply.slots);
   const editing = formScreen({
     title: () => form.values.name,

@@ -17,9 +17,9 @@ const coaching = serviceOf(courseService);
 export interface Class {
   id: string;
   name: string;
-  enquiries?: string | null;
+  enquiries?: number | null;
   /** Those that run. */
-  batches?: string | null;
+  batches?: number | null;
 }
 /** "1" with the number of their batches, "2" the classes alone, "3" with their open enquiries. */
 type List = '1' | '2' | '3';
@@ -47,8 +47,8 @@ const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> 
 async function read(list: List) {
   const found = await readClasses(list);
   if (!found || list !== '3') return found;
-  const total = found.reduce((sum, { enquiries }) => sum + Number(enquiries), 0);
-  return [{ id: '0', name: `All ${words.one}s`, enquiries: String(total) }, ...found];
+  const total = found.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
+  return [{ id: '0', name: `All ${words.one}s`, enquiries: total }, ...found];
 }
 
 /** The way to the first one, for whoever may add it. */

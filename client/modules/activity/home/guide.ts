@@ -18,7 +18,7 @@ const classes = () => import('../classes/classes.ts');
 const staff = (): Step => ({
   label: 'Staff',
   hint: 'Colleagues and their rights',
-  done: Number(institute.figures?.staff ?? 0) > 1,
+  done: (institute.figures?.staff ?? 0) > 1,
   open: wayTo('staff'),
 });
 const firstStudent: Step = {
@@ -44,20 +44,20 @@ const schoolSteps = (): Step[] => [
   {
     label: 'Sections',
     hint: 'The groups of each class, as A and B',
-    done: Number(institute.figures?.sections ?? 0) > 0,
+    done: !!institute.figures?.sections,
     open: async () => (await classes()).showSections(),
   },
   {
     label: 'Subjects',
     hint: 'Homework and marks are given in them',
-    done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => Number(subjects) > 0),
+    done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => subjects),
     open: async () => (await classes()).showSubjects(),
   },
   staff(),
   {
     label: 'Teachers',
     hint: 'Who takes attendance and gives homework in each class',
-    done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => untaught === '0'),
+    done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => !untaught),
     open: async () => (await classes()).showTeachers(),
   },
   firstStudent,
@@ -72,7 +72,7 @@ const coachingSteps = (): Step[] => [
   {
     label: 'Batches',
     hint: 'With their days, fees and lessons',
-    done: institute.classes.some(({ batches }) => Number(batches) > 0),
+    done: institute.classes.some(({ batches }) => batches),
     open: wayTo('addBatch'),
   },
   staff(),
@@ -99,7 +99,7 @@ export function guide() {
   const { figures, session, waiting } = institute;
   if (waiting) return steps('A new school year', newYear());
   // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
-  if (!isAdmin || figures?.students !== '0' || session?.current === null) return '';
+  if (!isAdmin || figures?.students !== 0 || session?.current === null) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
 }
 function steps(title: string, all: readonly Step[]) {

@@ -40,8 +40,8 @@ async function loadPeriod(period: Period) {
   state.sections = rows.map(({ class: of, name, key, students, active }) => ({
     key: key!,
     name: [of, name].filter(Boolean).join(' - '),
-    students: Number(students),
-    active: Number(active),
+    students: students ?? 0,
+    active: active ?? 0,
   }));
   return true;
 }

@@ -26,7 +26,7 @@ async function refusal({ latitude, longitude, range }: OwnAttendance['checkIn'][
   if (!here) return 'Please turn on location';
   const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
   if (Number.isNaN(away)) return noPlace;
-  return away > always && away > Number(range) ? 'You are not in range' : undefined;
+  return away > always && away > range ? 'You are not in range' : undefined;
 }
 async function check(direction: '1' | '2') {
   const { records, checkIn, sessions } = state.loaded!;

@@ -31,7 +31,7 @@ async function colouringOf(sheet: Sheet) {
 }
 async function submit(sheet: Sheet) {
   const { s: stars, d: rounds } = progressOf(sheet);
-  const missing = Number(sheet.stars) - stars;
+  const missing = sheet.stars - stars;
   if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', false, `Submit: ${sheet.topic}`))) return;
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';

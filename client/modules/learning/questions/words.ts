@@ -3,7 +3,7 @@ import { shortAmount } from '../../../kit/amounts.ts';
 import { clockText, dayHere, serverTime, timeAgo } from '../../../kit/dates.ts';
 
 /** 1234 is "1.23K". */
-export const shortCount = (count: number) => shortAmount(String(count))?.replace(' ', '');
+export const shortCount = (count: number) => shortAmount(count).replace(' ', '');
 
 /** A server's time: "today", or how long ago. */
 export function age(text: string) {
