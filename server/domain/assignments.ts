@@ -121,6 +121,8 @@ interface StoredSubmission {
   reviewed: number | null;
 }
 export type Submission = StoredSubmission;
+/** An answer is expected. */
+export const isOpen = ({ state }: Submission) => state === 'N';
 /** Students have their own alone. */
 export function submissionByKey(caller: Caller, key: string) {
   const id = reveal('submission', key);
@@ -138,7 +140,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       ...[id, Number(!caller.student), caller.account],
     )
     .map((row): SubmissionRow => {
-      const isNew = caller.student ? row.reviewed === null : row.state === 'N';
+      const isNew = caller.student ? row.reviewed === null : isOpen(row);
       return {
         state: isNew ? 'open' : row.state === 'Y' ? 'accepted' : 'sent',
         student: row.name + (row.admission ? ` (${row.admission})` : ''),

@@ -6,6 +6,7 @@ import {
   changeAssignment,
   givenTo,
   handOut,
+  isOpen,
   labelOf,
   pastAssignments,
   removeAssignment,
@@ -75,8 +76,7 @@ serve(assignmentService, {
     };
   },
   reviewSubmission(caller, { accepted, rating, comment, submission }) {
-    // There is nothing to review while an answer is expected.
-    if (submission.state === 'N') return notAllowed;
+    if (isOpen(submission)) return notAllowed;
     review(submission, { accepted, rating: Number(rating), comment });
     if (!accepted) {
       const text = `${titleOf(submission)}: please have another look at it. ${comment}`.trim();
@@ -106,7 +106,7 @@ serve(assignmentService, {
   submitAssignment(caller, { text: typed, files: list, submission }) {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
-    if (submission.state !== 'N') return refuse('You have submitted this assignment already.');
+    if (!isOpen(submission)) return refuse('You have submitted this assignment already.');
     submit(submission, text, files);
     return {};
   },
