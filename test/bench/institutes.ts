@@ -22,10 +22,10 @@ const values = {
   ...{ published: 'Y', website: 'N', flag: 'Y', reach: 'B', language: 'English', file: '', files: '', picture: '' },
 };
 const variants = [
-  { ...values, type: 'S', kind: 'S', class: '0', direction: '0' },
-  { ...values, type: 'B', kind: 'B', direction: 'N' },
-  { ...values, type: 'C', kind: 'A', state: 'D', status: 'A' },
-  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P' },
+  { ...values, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
+  { ...values, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
+  { ...values, type: 'C', kind: 'A', state: 'D', status: 'A', of: 'person' },
+  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', of: 'news' },
 ];
 
 /** Statements ask for the day once a row. */
