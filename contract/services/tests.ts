@@ -14,8 +14,8 @@ export const noChoice = 9;
 export interface Test {
   id: number;
   key: string;
-  /** "A" a quiz, "O" an answer sheet. */
-  type: 'A' | 'O';
+  /** An answer sheet has numbered rows alone. */
+  type: 'quiz' | 'sheet';
   title: string;
   text: string;
   /** Options of each question. */
@@ -30,6 +30,7 @@ export interface Test {
 export const testFields: Wired<Test> = {
   id: 'asgnId',
   key: 'xa',
+  type: 'type:quiz-A|sheet-O',
   text: 'desc',
   options: 'optn',
   reveal: 'rans',
@@ -105,7 +106,8 @@ const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
 /** What is said of a test when it is written. */
-export const written = `type:A|O title:words${limits.title} text:words${limits.text}` as const;
+const type = 'type:quiz-A|sheet-O' as const;
+export const written = `${type} title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
   'dwrElearningService',
@@ -147,15 +149,15 @@ export const testService = service(
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
     /** Times as "HH:mm:ss". `kind` "B"; a chapter's test, "A", has none. */
-    schedule: adds('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
-    unschedule: takesBack('deleteAssmt', 'staff', 'test:scheduledTest type'),
+    schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${type}? kind`, made),
+    unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${type}?`),
     /** `kind` "P" sets `state`, "A" sets `reveal`. */
     publishAnswers: sets('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
     /**
      * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
      * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
      */
-    takers: reads('getAsPrt', ['staff', 'student'], 'test:scheduledTest section? type $otype', {
+    takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${type}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
       key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
@@ -164,10 +166,10 @@ export const testService = service(
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
      * Starts a test, or goes on with it: `first` says which, `kind` "B". Whoever started before goes on, whatever is said.
-     * `state` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
+     * `over`: or it was submitted. It can only be read.
      */
     start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
-      state: as<'' | 'A' | 'B'>('chkFlg'),
+      state: valued('early-|running-A|over-B', 'chkFlg'),
       /** The student's own start, and the server's time. */
       started: as<string | null>('dt'),
       time: as<string>('dt1'),

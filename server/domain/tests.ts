@@ -150,7 +150,7 @@ export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: nu
 const testRow = (test: StoredTest): Test => ({
   id: test.id,
   key: opaque('test', test.id),
-  type: test.type,
+  type: test.type === 'A' ? 'quiz' : 'sheet',
   title: test.title,
   text: test.text,
   options: test.options,

@@ -41,10 +41,10 @@ const none = { option4: noOption, option5: noOption };
 const seen: string[] = [];
 
 /** A test with so many questions, which runs tomorrow from ten to eleven. */
-async function scheduled(type: 'A' | 'O', title: string, more = {}) {
+async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
   const subject = await physics();
   const { key: master } = await staff.tests().addTest({ ...form, ...more, title, type, subject, rows: 3 });
-  if (type === 'A')
+  if (type === 'quiz')
     for (const text of ['One?', 'Two?', 'Three?'])
       await staff.tests().addQuestion({ ...question, ...none, text, test: master });
   else {
@@ -57,19 +57,19 @@ async function scheduled(type: 'A' | 'O', title: string, more = {}) {
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
 const start = (of: string) => lena.tests().start({ test: of, first: true, kind: 'B' });
-const results = { section: '', type: 'A' };
+const results = { section: '', type: 'quiz' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
-  const { test: quiz, starts } = await scheduled('A', 'Light', { reveal: 'I' });
+  const { test: quiz, starts } = await scheduled('quiz', 'Light', { reveal: 'I' });
   const early = await start(quiz);
-  assert.deepEqual([early.state, early.questions, early.key], ['', [], null]);
+  assert.deepEqual([early.state, early.questions, early.key], ['early', [], null]);
   assert.equal((await lena.tests().hasBegun({ test: quiz })).begun, 0);
 
   setClock(starts);
   const { key: sheet, questions, state, started } = await start(quiz);
   assert.deepEqual(
     [state, started, questions.map(({ answer }) => answer)],
-    ['A', wireTime(starts), [null, null, null]],
+    ['running', wireTime(starts), [null, null, null]],
   );
   assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', noOption]);
   await assert.rejects(
@@ -97,7 +97,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
 });
 
 test('an answer sheet takes what was filled in at the end and nothing later; its key comes when it is published', async () => {
-  const { test: paper, starts } = await scheduled('O', 'Light, on paper');
+  const { test: paper, starts } = await scheduled('sheet', 'Light, on paper');
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
   const key = async () => (await lena.tests().key({ test: paper })).rows;
@@ -110,7 +110,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   setClock(starts + 61 * minute);
   await assert.rejects(fill([1, 1], true), refused(testCodes.over));
 
-  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['B', 'U']);
+  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['over', 'U']);
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [null, null, null],
@@ -130,7 +130,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
 });
 
 test('a phone that was away at the end sends what was chosen in time, until it has seen the answers', async () => {
-  const { test: quiz, starts } = await scheduled('A', 'Waves', { reveal: 'I' });
+  const { test: quiz, starts } = await scheduled('quiz', 'Waves', { reveal: 'I' });
   const end = starts + 60 * minute;
   const lost = lena.tests();
   setClock(end - minute);
@@ -149,7 +149,7 @@ test('a phone that was away at the end sends what was chosen in time, until it h
 });
 
 test('of two phones the later choice counts, whichever submits', async () => {
-  const { test: quiz, starts } = await scheduled('A', 'Lenses');
+  const { test: quiz, starts } = await scheduled('quiz', 'Lenses');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
   const [old, other, third] = questions.map(({ key }) => key);
@@ -172,7 +172,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
 });
 
 test('a choice still arrives after the family has opened the account of another child, at a school', async () => {
-  const { test: quiz, starts } = await scheduled('A', 'Prisms');
+  const { test: quiz, starts } = await scheduled('quiz', 'Prisms');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
   const own = actAs('9000000010').account.id;
@@ -189,7 +189,7 @@ test('a choice still arrives after the family has opened the account of another 
 });
 
 test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {
-  const { test: paper, starts } = await scheduled('O', 'Shadows');
+  const { test: paper, starts } = await scheduled('sheet', 'Shadows');
   setClock(starts);
   const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
@@ -215,7 +215,7 @@ test("students get marks and ranks, but nobody's choices", async () => {
 });
 
 test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
-  const { master, test: quiz, starts } = await scheduled('A', 'Sound');
+  const { master, test: quiz, starts } = await scheduled('quiz', 'Sound');
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
@@ -227,15 +227,15 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   setClock(starts + minute);
   await change();
   assert.equal((await staff.tests().questions({ test: quiz })).questions[0]?.answer, 2);
-  await assert.rejects(staff.tests().unschedule({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
+  await assert.rejects(staff.tests().unschedule({ test: quiz, type: 'quiz' }), refused(2000), 'it has begun');
   await assert.rejects(start(master), refused(2000), 'gone');
 });
 
 test('two who write on one test or question are told of newer texts', async () => {
-  const { key: test } = await staff.tests().addTest({ ...form, type: 'A', subject: await physics() });
+  const { key: test } = await staff.tests().addTest({ ...form, type: 'quiz', subject: await physics() });
   const { key } = await staff.tests().addQuestion({ ...question, ...none, test });
   const rename = (title: string, stood: string) =>
-    staff.tests().changeTest({ ...form, type: 'A', test, title, changed: 'title', seen: [stood] });
+    staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [stood] });
   await rename('Hers', 'Light ');
   await assert.rejects(rename('His', 'Light'), refused(changedMeanwhile));
   await rename('His', 'Hers');
@@ -252,25 +252,34 @@ test('two who write on one test or question are told of newer texts', async () =
 
 test('what makes no test is refused', async () => {
   const subject = await physics();
-  const add = (more: object) => staff.tests().addTest({ ...form, type: 'A', subject, ...more });
+  const add = (more: object) => staff.tests().addTest({ ...form, type: 'quiz', subject, ...more });
   for (const more of [
     { title: ' ' },
     { text: '' },
     { options: '' },
     { options: 6 },
-    { type: 'B' },
-    { type: 'O', rows: 1000 },
+    { type: 'other' },
+    { type: 'sheet', rows: 1000 },
   ])
     await assert.rejects(add(more), refused(1002), JSON.stringify(more));
 
   const { key: master } = await add({});
-  const times = { day: wireTime(begun + day).slice(0, 10), start: '10:00:00', end: '11:00:00', type: 'A', kind: 'B' };
+  const times = {
+    day: wireTime(begun + day).slice(0, 10),
+    start: '10:00:00',
+    end: '11:00:00',
+    type: 'quiz',
+    kind: 'B',
+  };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(2000), 'no questions');
   for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
     await assert.rejects(staff.tests().addQuestion({ ...question, ...none, ...more, test: master }), refused(1002));
   const { key: only } = await staff.tests().addQuestion({ ...question, ...none, test: master });
-  await assert.rejects(staff.tests().changeTest({ ...form, type: 'A', options: 4, seen, test: master }), refused(2000));
+  await assert.rejects(
+    staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
+    refused(2000),
+  );
   for (const more of [
     { end: '10:00:00' },
     { end: '24:00:00' },
@@ -292,7 +301,7 @@ test('what makes no test is refused', async () => {
 test('a test of a chapter has no end: its time counts from the start, also over days, until it is submitted', async () => {
   const subject = await physics();
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
-  const typed = { ...form, type: 'A', chapter, hours: 1, minutes: 30 };
+  const typed = { ...form, type: 'quiz', chapter, hours: 1, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...none, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master });
@@ -302,7 +311,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   assert.deepEqual(await own(), []);
   await staff
     .tests()
-    .schedule({ test: master, batch: await batch(), type: 'A', kind: 'A', day: '', start: '', end: '' });
+    .schedule({ test: master, batch: await batch(), type: 'quiz', kind: 'A', day: '', start: '', end: '' });
   assert.equal(await given('Mirrors'), undefined, 'it stands among those of its chapter alone');
 
   const [mirrors] = await own();
@@ -312,5 +321,5 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   assert.equal((await start(mirrors!.key)).started, started);
   await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: true, given: '' });
   const review = await start(mirrors!.key);
-  assert.deepEqual([review.state, review.questions[0]!.answer], ['B', 1]);
+  assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
 });

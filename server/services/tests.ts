@@ -1,6 +1,6 @@
 /** The service of tests: those of subjects and chapters, their questions, sheets and results. */
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
-import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
+import { limits, noChoice, noOption, type Test, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
@@ -42,9 +42,9 @@ import { serve } from '../remoting.ts';
 
 const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
-type Typed = Pick<TestFields, 'type' | 'title' | 'text'> & { options: string; reveal?: 'I' | 'M' | undefined };
+type Typed = Pick<Test, 'type' | 'title' | 'text'> & { options: string; reveal?: 'I' | 'M' | undefined };
 const fieldsOf = ({ type, title, text, options, reveal = 'M' }: Typed): TestFields => ({
-  ...{ type, title, text, reveal },
+  ...{ type: type === 'quiz' ? 'A' : 'O', title, text, reveal },
   options: Number(options),
 });
 
@@ -216,13 +216,13 @@ serve(testService, {
   hasBegun: (_, { test }) => ({ begun: Number(now() >= test.starts) }),
   start(caller, { test }) {
     const none = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
-    if (now() < test.starts) return { ...none, state: '' };
+    if (now() < test.starts) return { ...none, state: 'early' };
     const sheet = begin(test, caller);
     const withKey = showsAnswers(test, caller.account);
     return {
       ...none,
       ...(sheet && { ...madeOf('test sheet', sheet.id), started: wireTime(sheet.started), choices: choicesOf(sheet) }),
-      state: isDone(test, sheet) ? 'B' : 'A',
+      state: isDone(test, sheet) ? 'over' : 'running',
       questions: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },

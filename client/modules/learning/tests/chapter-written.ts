@@ -16,7 +16,7 @@ import { unwritten } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { courses } from '../courses/server.ts';
 import { durationOf, kindOf } from './facts.ts';
-import { paperFields } from './paper-fields.ts';
+import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server as tests } from './server.ts';
@@ -26,16 +26,7 @@ const service = serviceOf(chapterTestService);
 const counts = (most: number, step: number, unit: string) =>
   Array.from({ length: most / step + 1 }, (_, at) => ({ value: String(at * step), label: `${at * step} ${unit}` }));
 const form = createForm([
-  {
-    name: 'type',
-    label: 'Type',
-    kind: 'choice',
-    start: 'A',
-    options: [
-      { value: 'A', label: 'Questionaire' },
-      { value: 'O', label: 'OMR' },
-    ],
-  },
+  typeField('Questionaire'),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
   { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: counts(55, 5, 'min') },

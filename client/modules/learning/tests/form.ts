@@ -7,21 +7,12 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
-import { paperFields } from './paper-fields.ts';
+import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
 const form = createForm([
-  {
-    name: 'type',
-    label: 'Type',
-    kind: 'choice',
-    start: 'A',
-    options: [
-      { value: 'A', label: 'Quiz' },
-      { value: 'O', label: 'OMR' },
-    ],
-  },
+  typeField('Quiz'),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   {
     name: 'reveal',

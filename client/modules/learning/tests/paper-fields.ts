@@ -3,6 +3,19 @@ import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/tests.ts';
 import type { Field } from '../../../kit/form.ts';
 
+/** How it is answered; `quiz` is what a quiz is called there. */
+export const typeField = (quiz: string) =>
+  ({
+    name: 'type',
+    label: 'Type',
+    kind: 'choice',
+    start: 'quiz',
+    options: [
+      { value: 'quiz', label: quiz },
+      { value: 'sheet', label: 'OMR' },
+    ],
+    was: { A: 'quiz', O: 'sheet' },
+  }) as const satisfies Field;
 export const paperFields = [
   {
     name: 'options',
@@ -17,7 +30,7 @@ export const paperFields = [
     kind: 'number',
     placeholder: 'No of questions',
     rule: digits(1, 3),
-    when: ({ type }) => type === 'O',
+    when: ({ type }) => type === 'sheet',
   },
   { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
 ] as const satisfies readonly Field[];

@@ -90,7 +90,7 @@ async function read(test: GivenTest) {
   const call = server.start({ test: test.key, first: !test.sheetId, kind: 'B' });
   const reply = await ask(call);
   if (reply) clock.hear(reply.time, performance.now() - began);
-  if (reply?.state === '') {
+  if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');
     return false;
   }
@@ -99,7 +99,7 @@ async function read(test: GivenTest) {
   if (!found) return false;
   const { questions, key: sheet, state } = found;
   // A paper that was kept doesn't know that it was submitted since.
-  const isOpen = state === 'A' && !test.submitted;
+  const isOpen = state === 'running' && !test.submitted;
   const known = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
   const choices = { ...found.choices };
   for (const { id, key } of questions) {

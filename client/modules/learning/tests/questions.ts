@@ -4,4 +4,4 @@ import type { Test } from '../../../../contract/services/tests.ts';
 
 /** Of a scheduled test only the right answers can be changed. */
 export const openQuestions = async (test: Test) =>
-  test.type === 'A' ? (await import('./quiz.ts')).openQuiz(test) : (await import('./key.ts')).openKey(test);
+  test.type === 'quiz' ? (await import('./quiz.ts')).openQuiz(test) : (await import('./key.ts')).openKey(test);

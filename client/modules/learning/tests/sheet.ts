@@ -21,7 +21,7 @@ import {
 } from './paper.ts';
 import { answerRows } from './rows.ts';
 
-const isQuiz = () => paper.test.type === 'A';
+const isQuiz = () => paper.test.type === 'quiz';
 const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
 const strip = () => {
   const [count, all] = [answeredCount(), paper.questions.length];
