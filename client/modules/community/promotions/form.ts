@@ -7,6 +7,7 @@ import { account } from '../../../frame/session.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
+import { richText } from '../../../kit/richtext.ts';
 import { go } from '../../../kit/screens.ts';
 import { reachField } from '../reach.ts';
 import { state } from '../records.ts';
@@ -70,9 +71,10 @@ export function writePromotion(promotion?: PromotionRow) {
   go({
     ...fields,
     view() {
-      const { colour, heading, subheading } = form.values;
+      const { colour, heading, subheading, summary } = form.values;
       const shown = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
-      return html`${banner(shown)}${fields.view()}`;
+      return html`${banner(shown)}
+        <div class="summary">${richText(summary.trim() || 'Summary Text', { markup: true })}</div>${fields.view()}`;
     },
   });
 }
