@@ -69,10 +69,11 @@ function write(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
   if (sheet.problems[answer.id]) look(sheet, answer);
 }
+const tooLong = (remark: string) => checkRule(remark, text(0, limits.remark));
 /** Answers whether the marks can be saved. */
 function look(sheet: Sheet, answer: Answer) {
   const { marks, remark } = entryOf(answer);
-  const problem = marks ? checkRule(remark, text(0, limits.remark)) : 'Please choose the marks';
+  const problem = marks ? tooLong(remark) : 'Please choose the marks';
   sheet.problems = { ...sheet.problems, [answer.id]: problem };
   return !problem;
 }
@@ -91,6 +92,7 @@ function marking(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
   const isUnsaved = !!readDraft(draftOf(answer));
   const isOpen = !!remark || isUnsaved;
+  const problem = sheet.problems[answer.id] ?? tooLong(remark);
   return html`${
     !answer.checked && answer.recheck
       ? html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`
@@ -104,7 +106,7 @@ function marking(sheet: Sheet, answer: Answer, label: string) {
     isOpen
       ? html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
           .value=${live(remark)} @input=${(event: Event) => write(sheet, answer, { remark: typed(event) })}></textarea>
-        ${sheet.problems[answer.id] ? html`<p class="problem" role="alert">${sheet.problems[answer.id]}</p>` : ''}
+        ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
         ${sheet.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(sheet, answer)}>Save Marks</button>${isUnsaved ? html`<small>Not saved yet</small>` : ''}` : ''}</div>`
       : ''
   }`;
