@@ -1,4 +1,4 @@
-import { dayFrom, expect, type Person, test } from './fixture.ts';
+import { dayFrom, expect, type Person, signInAtDesk, test } from './fixture.ts';
 
 async function learn(person: Person, number: string, account: string | RegExp) {
   await person.signIn(number);
@@ -95,4 +95,29 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await student.getByRole('combobox', { name: 'Month' }).selectOption({ index: 0 });
   await student.getByRole('button', { name: 'Previous month' }).click();
   await expect(student.getByRole('status').filter({ hasText: 'Mar' })).toBeVisible();
+});
+
+test('at a desk, students are found in their class by name', async ({ page, server }) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await signInAtDesk(page, server, '9000000002');
+  await page.getByRole('button', { name: /Greenfield/ }).click();
+  await page.getByRole('button', { name: 'Learn' }).click();
+  const learning = page.frameLocator('iframe[title="Learn"]');
+  await learning.getByRole('button', { name: 'Assignment', exact: true }).click();
+  await learning.getByRole('button', { name: 'Assign Assignment' }).first().click();
+  await learning.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
+  await learning.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
+  const [meera, nina] = ['Meera Das', 'Nina Paul'].map(name => learning.getByRole('checkbox', { name }));
+  await expect(meera!).not.toBeChecked();
+  const search = learning.getByRole('searchbox', { name: 'Search student' });
+  for (const name of ['nin', 'meer']) {
+    await search.fill(name);
+    await expect(nina!).toBeVisible({ visible: name === 'nin' });
+    await search.press('Enter');
+    await expect(search).toHaveValue('');
+  }
+  await expect(meera!).toBeChecked();
+  await expect(nina!).toBeChecked();
+  // Nothing was saved by that.
+  await expect(learning.getByLabel('Assignment Title')).toHaveAttribute('aria-invalid', 'false');
 });

@@ -113,7 +113,7 @@ const kinds = {
         ${options?.map(one => {
           const on = picked(value).includes(one.value);
           const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
-          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked}
+          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked} ?hidden=${one.hidden}
             @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
         })}</span>`;
     },

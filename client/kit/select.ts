@@ -13,6 +13,8 @@ export interface Option {
   label: string;
   /** The class of its button, where all are in sight. */
   look?: string;
+  /** Another one is looked for: it stays chosen, or not, out of sight. */
+  hidden?: boolean;
 }
 export const yesOrNo = [
   { value: 'Y', label: 'Yes' },

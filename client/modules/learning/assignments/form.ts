@@ -10,6 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
+import { bears, searchBox } from '../../../kit/search.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
@@ -19,6 +20,8 @@ import { service } from './assignment.ts';
 type Options = readonly Option[] | undefined;
 const none = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
 const lists = store({ ...none, subjects: [] as Options });
+/** The name that is looked for among a class. */
+const search = store({ student: '' });
 
 const follow = { subject: { chapters: [], places: [] }, chapter: { files: [] }, place: { students: [] } } as const;
 /** Fills lists from a call; an answer for what was chosen before is dropped. */
@@ -70,15 +73,16 @@ function choosePlace() {
 }
 async function readPlace() {
   lists.students = undefined;
+  search.student = '';
   await fill(
     'place',
     place => service.students({ place }),
     ({ students }) => ({ students: optionsOf(students, 'key') }),
   );
-  if (!form.values.students) chooseStudents(true);
+  // With keys a few are found sooner than the others are taken out.
+  if (!WEB && !form.values.students) form.fill({ students: everybody() });
 }
-const chooseStudents = (all: boolean) =>
-  form.fill({ students: all ? (lists.students ?? []).map(({ value }) => value).join() : '' });
+const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
 
 const wanted = (text: string) => (value: string) => (value ? undefined : text);
 const isDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
@@ -112,11 +116,26 @@ const form = createForm([
     name: 'students',
     label: 'Students',
     kind: 'several',
-    options: () => lists.students,
+    options: () =>
+      WEB ? lists.students?.map(one => ({ ...one, hidden: !bears(one.label, search.student) })) : lists.students,
     check: wanted('Please select at least one student'),
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
+/** Enter takes the first one that was found, and does not save yet. */
+function takeFound(event: KeyboardEvent) {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  const found = search.student.trim() && lists.students?.find(({ label }) => bears(label, search.student));
+  if (!found) return;
+  const chosen = new Set([...picked(form.values.students), found.value]);
+  form.write('students', [...chosen].join());
+  search.student = '';
+}
+const studentSearch = () =>
+  html`<div class="field" @keydown=${takeFound}>${searchBox('Search student', search.student, text => {
+    search.student = text;
+  })}</div>`;
 
 const addingView = () => html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file'])}
@@ -127,11 +146,11 @@ const addingView = () => html`<div class="form">
         : ''
     }
     ${form.fields(['due', 'place'])}
-    ${form.values.place ? form.fields(['students']) : ''}${
+    ${WEB && lists.students?.length ? studentSearch() : ''}${form.values.place ? form.fields(['students']) : ''}${
       lists.students?.length
         ? html`<p class="all-or-none">
-            <button class="quiet" @click=${() => chooseStudents(true)}>All students</button>
-            <button class="quiet" @click=${() => chooseStudents(false)}>None</button></p>`
+            <button class="quiet" @click=${() => form.write('students', everybody())}>All students</button>
+            <button class="quiet" @click=${() => form.write('students', '')}>None</button></p>`
         : ''
     }
     ${form.fields(['instructions'])}</div>`;
