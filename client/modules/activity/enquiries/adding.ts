@@ -14,7 +14,7 @@ const server = serviceOf(enquiryService);
 /** Who asks; the details of an enquiry have the same. */
 export const who = [
   { name: 'name', label: 'Name', rule: personName(1, 50) },
-  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10) },
+  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;

@@ -69,19 +69,9 @@ const tabButton = ({ name, label, open }: Tab) =>
 
 /** As offices know it: what is not named here stands at the end. */
 const order: readonly EntryName[] = [
-  ...([
-    'activity',
-    'classWork',
-    'profile',
-    'drive',
-    'homework',
-    'slots',
-    'ownLeave',
-    'receipts',
-    'ownResults',
-  ] as const),
-  ...(['ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions', 'branches', 'courses'] as const),
-  ...(['setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
+  ...(['activity', 'classWork', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
+  ...(['ownResults', 'ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions'] as const),
+  ...(['branches', 'courses', 'setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];
 const placeOf = ({ name }: { name: EntryName }) => order.indexOf(name) + 1 || order.length + 1;
 /** The tabs with what the home counts, and what stands under "More". */

@@ -35,7 +35,7 @@ const form = createForm([
     locked: () => state.proposed,
     when: () => isSchool,
   },
-  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10) },
+  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10), placeholder: 'Mobile' },
   other,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },

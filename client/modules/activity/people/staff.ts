@@ -99,7 +99,7 @@ async function openColleague(colleague: Colleague) {
 const [name, phone, other, mail] = detailFields;
 const newcomer = createForm([
   name,
-  { ...phone, label: 'Number' },
+  { ...phone, label: 'Number', placeholder: 'Mobile' },
   other,
   mail,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
