@@ -2,6 +2,7 @@
 import type { BranchAddress } from '../../contract/services/branches.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
 import { addBranchPage } from './community.ts';
 
 interface Branch {
@@ -25,6 +26,16 @@ export function insertBranch(organisation: number, name: string, head = 0) {
   }
   addBranchPage(id);
   return id;
+}
+/** Who runs the caller's branch runs one that is added there too: nobody else could open it. Answers who that is. */
+export function shareAdministrators({ branch }: Caller, { id: added }: Branch) {
+  const runs = "branch = ? and role = 'A' and active = 1";
+  const administrators = store.all<{ id: number }>(`select id from account where ${runs}`, branch);
+  store.run(
+    `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${runs}`,
+    ...[added, now(), branch],
+  );
+  return administrators.map(({ id }) => id);
 }
 /** Its page in the community bears the new name, unless the office has given it another one. */
 export function renameBranch({ id }: Branch, name: string) {

@@ -15,11 +15,11 @@ const tell = (type: OrgType, groups: readonly Group[]) =>
     'places',
   );
 
-/** These students belong elsewhere now. */
-export const tellMoved = ({ type }: Pick<Caller, 'type'>, students: readonly number[]) =>
+/** These people belong elsewhere now, or to one more place. */
+export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly number[]) =>
   tell(
     type,
-    students.map(account => ({ account })),
+    accounts.map(account => ({ account })),
   );
 /** The class, or a section of it, is new, gone or called otherwise. */
 export function classChanged({ type, organisation }: Caller, of: number) {

@@ -1,6 +1,7 @@
 /** The branches of an institute. */
 
 import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
+import type { Caller } from '../domain/accounts.ts';
 import {
   type Address,
   addressesOf,
@@ -9,18 +10,23 @@ import {
   insertBranch,
   isTaken,
   renameBranch,
+  shareAdministrators,
   switchBranch,
 } from '../domain/branches.ts';
 import { withChanges } from '../domain/changes.ts';
+import { tellMoved } from '../domain/moves.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
-function add(organisation: number, name: string) {
+function add(caller: Caller, name: string) {
+  const { organisation } = caller;
   if (isTaken(organisation, name)) return duplicate;
   const id = insertBranch(organisation, name);
+  const administrators = shareAdministrators(caller, { id });
   addMissingGroups(organisation);
+  tellMoved(caller, administrators);
   return { id };
 }
 function rename(organisation: number, name: string, branch: { id: number }) {
@@ -32,7 +38,7 @@ function rename(organisation: number, name: string, branch: { id: number }) {
 serve(branchService, {
   branches: caller => ({ branches: branchesOf(caller) }),
 
-  addBranch: ({ organisation }, { name }) => add(organisation, name),
+  addBranch: (caller, { name }) => add(caller, name),
 
   renameBranch: ({ organisation }, { name, id: branch }) => rename(organisation, name, branch),
 
@@ -46,8 +52,8 @@ serve(addressService, {
   ownAddress: caller => ({ branches: addressesOf(caller, caller.branch) }),
   address: (caller, { id: branch }) => ({ branches: addressesOf(caller, branch.id) }),
   addresses: caller => ({ branches: addressesOf(caller) }),
-  addAddress({ organisation }, { name, ...entered }) {
-    const added = add(organisation, name);
+  addAddress(caller, { name, ...entered }) {
+    const added = add(caller, name);
     if ('id' in added) changeAddress(added, entered);
     return added;
   },

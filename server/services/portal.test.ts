@@ -182,6 +182,9 @@ test('whoever looks after the branches writes their addresses, and staff read th
   await assert.rejects(ravi!.addresses(), refusal(1001));
   // A new branch comes with its address, and has a name of its own.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
+  // Who runs the branch in which it was added can open it, and nobody else.
+  assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, 'A');
+  assert.equal(accountsOf('9000000012').length, 1);
   await assert.rejects(asha!.changeAddress({ ...branch, id: String(id), changed: 'name' }), refusal(6001));
   assert.equal((await asha!.address({ id: String(id) })).branches[0]!.city, 'Bengaluru');
 });

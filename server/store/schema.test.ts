@@ -59,3 +59,21 @@ test('an institute can have whatever the demo has: no column is written by the d
   assert.deepEqual(lonely, []);
   database.close();
 });
+
+test('a branch that was added before anybody could open it gets administrators', () => {
+  const database = new SqliteDatabase();
+  database.build(steps.tables!);
+  database.build(`
+    insert into organisation(id, name, type) values (9, 'Hill School', 'S');
+    insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1), (2, 9, 'Added', 0), (3, 9, 'Of the file', 0);
+    insert into institute_branch(branch, name) values (1, 'Main'), (3, 'Of the file');
+    insert into phone(number) values ('9000000001');
+    insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
+    insert into account(person, branch, role) values (7, 1, 'A'), (7, 1, 'S');`);
+  database.build(steps.openBranches!);
+  assert.deepEqual(
+    database.all('select branch, role from account where branch > 1', []).map(one => ({ ...(one as object) })),
+    [{ branch: 2, role: 'A' }],
+  );
+  database.close();
+});

@@ -105,4 +105,13 @@ const tables = [
   databaseErrors,
 ];
 
-export const steps: Record<string, string> = { tables: tables.join('') };
+/** Nobody could open a branch that was added in the app: it gets the administrators of the head branch. */
+const openBranches = `
+insert into account(person, branch, role, since)
+  select a.person, b.id, 'A', a.since from branch b
+    join branch h on h.organisation = b.organisation and h.head = 1 join account a on a.branch = h.id
+  where a.role = 'A' and a.active = 1 and not exists (select 1 from institute_branch i where i.branch = b.id)
+    and not exists (select 1 from account o where o.branch = b.id);
+`;
+
+export const steps: Record<string, string> = { tables: tables.join(''), openBranches };
