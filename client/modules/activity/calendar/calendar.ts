@@ -13,7 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
-import { toggle } from '../../../kit/tabs.ts';
+import { switchButton, toggle } from '../../../kit/tabs.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
@@ -107,21 +107,21 @@ const switchWebsite = (entry: Entry) => {
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
-const tools = (entry: Entry) => html`${toggle('On website', entry.website, () => switchWebsite(entry), entry.name)}
-  ${optionsButton(entry.name, () => showOptions(entry))}`;
+const optionsOf = (entry: Entry) => optionsButton(entry.name, () => showOptions(entry));
 const columns = {
   Name: ({ name }: Entry) => name,
   Type: ({ type }: Entry) => types[type],
   From: ({ starts }: Entry) => dayCell(starts),
   To: ({ ends }: Entry) => dayCell(ends),
-  '': tools,
+  Website: (entry: Entry) => switchButton(`On website, ${entry.name}`, entry.website, () => switchWebsite(entry)),
+  '': optionsOf,
 };
 const entryRow = (entry: Entry) => {
   const { name, type, starts, ends } = entry;
   return recordRow({
     title: name,
     note: `${types[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
-    end: tools(entry),
+    end: html`${toggle('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsOf(entry)}`,
   });
 };
 
