@@ -54,6 +54,31 @@ export function addFeedItem({ alert, stays, author, ...item }: NewFeedItem): num
   return id;
 }
 
+/** Tells many accounts at once, each a text of its own: a school's reports, say. */
+export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<number, string>) {
+  const readers = new Map<string, number[]>();
+  for (const [account, text] of texts) readers.set(text, [...(readers.get(text) ?? []), account]);
+  const items = store.all<{ id: number; text: string }>(
+    `insert into feed_item(time, title, text, files)
+     select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
+    ...[now(), title, JSON.stringify([...readers.keys()])],
+  );
+  const topicFor = (account: number) => topicOf(type, { account });
+  const heard = items.flatMap(({ id, text }) => readers.get(text)!.map(account => `${id} ${topicFor(account)}`));
+  store.run(
+    `insert into feed_audience(item, topic)
+     select cast(substr(value, 1, instr(value, ' ') - 1) as integer), substr(value, instr(value, ' ') + 1) from json_each(?)`,
+    JSON.stringify(heard),
+  );
+  const accounts = [...texts.keys()];
+  notify(accounts.map(topicFor), 'summary');
+  alertPhones(
+    'summary',
+    title,
+    accounts.map(account => ({ account })),
+  );
+}
+
 /** The topics that an account holds say what it may see. */
 const topicsOfCaller = (caller: Caller) => [
   ...topicsOf(

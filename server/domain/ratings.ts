@@ -3,7 +3,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Group, teaches } from './chat.ts';
 import { type Named, subjectOf } from './classes.ts';
-import { addFeedItem } from './feed.ts';
+import { addOwnItems } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 
@@ -75,16 +75,28 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
           );
   });
 
-/** What a pupil was rated in each subject of a cycle. */
-const reportOn = (cycle: Cycle, pupil: number) =>
-  store
-    .all<Named>(
-      `select id, name from subject where id in (select subject from rating where cycle = ? and account = ?)
-       order by name`,
-      cycle.id,
-      pupil,
-    )
-    .map(subject => ({ name: subject.name, values: ratingsIn(cycle, subject, pupil).get(pupil) ?? [0, 0, 0, 0] }));
+interface Report {
+  /** The subject. */
+  name: string;
+  values: Values;
+}
+/** What pupils were rated in each subject of a cycle: one of them, or all who have any. */
+function reportsIn(cycle: Cycle, pupil?: number) {
+  const areas = chosenAreas(cycle.academic_session);
+  const heads = [0, 1, 2, 3].map(at => areas[at]?.id ?? 0);
+  const values = heads.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
+  const rows = store.all<{ account: number; name: string; values: string }>(
+    `select r.account, min(s.name) name, ${values} "values" from rating r join subject s on s.id = r.subject
+     where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by name`,
+    ...[...heads, cycle.id, ...(pupil ? [pupil] : [])],
+  );
+  const found = new Map<number, Report[]>();
+  for (const { account, name, values } of rows) {
+    if (!found.has(account)) found.set(account, []);
+    found.get(account)!.push({ name, values: values.split(',').map(Number) });
+  }
+  return found;
+}
 /** The published cycles in which a pupil was rated, newest first. */
 export const reportsOn = ({ id, class: of }: Pupil) =>
   store
@@ -95,7 +107,7 @@ export const reportsOn = ({ id, class: of }: Pupil) =>
       of,
       id,
     )
-    .map(cycle => ({ name: cycle.name, subjects: reportOn(cycle, id) }));
+    .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
 const headsIn = (session: number) => chosenAreas(session).map(({ name }) => name);
 export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
   headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id);
@@ -103,9 +115,10 @@ export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
 export function tellReports({ type }: Pick<Caller, 'type'>, cycle: Cycle) {
   const heads = headsIn(cycle.academic_session).join();
-  const rated = store.all<{ id: number }>('select distinct account id from rating where cycle = ?', cycle.id);
-  for (const { id } of rated) {
-    const lines = reportOn(cycle, id).map(({ name, values }) => [name, ...values.map(value => value || '-')].join());
-    addFeedItem({ type, title: 'PTM Report', text: `${heads}@@${lines.join('\n')}`, audience: [{ account: id }] });
-  }
+  const lines = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
+  const texts = Array.from(
+    reportsIn(cycle),
+    ([account, reports]) => [account, `${heads}@@${reports.map(lines).join('\n')}`] as const,
+  );
+  addOwnItems(type, 'PTM Report', new Map(texts));
 }
