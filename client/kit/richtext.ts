@@ -1,8 +1,8 @@
 /** Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without pictures. */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
-import { until } from 'lit-html/directives/until.js';
 import { tell } from '../frame/shell.ts';
+import { type Link, linksIn } from './links.ts';
 import { isLiveAddress, sanitise } from './sanitise.ts';
 import { settings } from './settings.ts';
 
@@ -25,27 +25,19 @@ const endings = new Set(
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
 /** Of "example.org/notes" it is "org", of "example.org/notes.pdf" it is "pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
-const hasScheme = (address: string) => /^https?:/i.test(address);
-const isLive = (address: string, typed: string) =>
-  !hasScheme(address) || hasScheme(typed) || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
+const isLive = ({ typed, address, isBare }: Link) =>
+  !isBare || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
-type Parser = typeof import('linkifyjs').tokenize;
-let parser: Parser | undefined;
-/** Most texts have no links, so the parser comes with the first that may. */
-const mayHaveLinks = (text: string) => /[.:]\S/.test(text);
-const loadParser = async () => {
-  parser ??= (await import('linkifyjs')).tokenize;
-};
-const withLinks = (text: string) =>
-  (parser && mayHaveLinks(text) ? parser(text) : [{ isLink: false, toString: () => text, toHref: () => '' }])
-    .map(token => {
-      const shown = escapeText(token.toString());
-      const address = token.isLink ? token.toHref('https') : '';
-      if (!address || !isLive(address, token.toString())) return shown;
-      return `<a href="${escapeText(address).replace(/"/g, '&quot;')}">${shown}</a>`;
-    })
-    .join('');
+function withLinks(text: string) {
+  let [shown, end] = ['', 0];
+  for (const { at, typed, address } of linksIn(text).filter(isLive)) {
+    const target = escapeText(address).replace(/"/g, '&quot;');
+    shown += `${escapeText(text.slice(end, at))}<a href="${target}">${escapeText(typed)}</a>`;
+    end = at + typed.length;
+  }
+  return shown + escapeText(text.slice(end));
+}
 
 /** Texts between tags get their links; what stands in a link already stays. */
 function toHtml(text: string) {
@@ -75,9 +67,7 @@ export function richText(text: string, { markup = false } = {}): TemplateResult 
   const key = `${markup}${text}`;
   let found = kept.get(key);
   if (!found) {
-    const drawn = () => unsafeHTML(markup ? toHtml(text) : withLinks(text));
-    const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn, drawn), drawn());
-    found = html`<span class="rich" @click=${follow}>${content}</span>`;
+    found = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
     if (kept.size > 2000) kept.clear();
     kept.set(key, found);
   }

@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { linksIn } from './links.ts';
+
+test('addresses are found as people write them, without what ends a sentence', () => {
+  const cases: [text: string, ...addresses: string[]][] = [
+    ['See example.com/a?b=c#d, or https://example.org.', 'https://example.com/a?b=c#d', 'https://example.org'],
+    ['(https://example.org/wiki/Foo_(bar))', 'https://example.org/wiki/Foo_(bar)'],
+    ['HTTP://localhost:3000/x! www.example.in:80', 'HTTP://localhost:3000/x', 'https://www.example.in:80'],
+    ['Mail a.b+c@school.co.in; हिन्दी.com', 'mailto:a.b+c@school.co.in', 'https://हिन्दी.com'],
+    ['"https://example.org/a" <https://example.org/b>', 'https://example.org/a', 'https://example.org/b'],
+    ['From 9:00 to 10.30, e.g. at @home.in, ftp://example.com or https://'],
+  ];
+  for (const [text, ...addresses] of cases)
+    assert.deepEqual(
+      linksIn(text).map(({ address }) => address),
+      addresses,
+    );
+});
+
+test('a text that is one long word is soon read', () => {
+  const start = process.cpuUsage();
+  const long = (part: string) => part.repeat(100_000 / part.length);
+  for (const text of [...['a', 'a.', 'a%', 'aa-a.', '.a@b-'].map(long), `https://x${long(')')}`]) linksIn(text);
+  assert.ok(process.cpuUsage(start).user < 4_000_000);
+});
