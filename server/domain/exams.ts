@@ -90,12 +90,13 @@ interface ExamPlace {
   class: number;
   className: string;
   id: string;
-  name: string;
+  /** Of the section, where there is one. */
+  name: string | null;
 }
 /** The sections whose students sit an exam; a class without sections stands for itself. */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
-    `select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, coalesce(b.name, c.name) name
+    `select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
      from (select p.class, ${sectionOfStudent} section from exam_part p join exam_sitter t on t.part = p.id
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)) x
        join class c on c.id = x.class left join section b on b.id = x.section
@@ -125,7 +126,7 @@ export function examRow(exam: Exam): ExamRow {
     id: String(exam.id),
     title: exam.title,
     classIds: places.map(({ class: id }) => id).join(','),
-    places: places.map(({ className, name }) => escapeName(`${className} - ${name}`)).join(','),
+    places: places.map(({ className, name }) => escapeName(name ? `${className} - ${name}` : className)).join(','),
     subjectIds: [...subjects.keys()].join(','),
     subject: [...subjects.values()].join(', '),
     startDay: dayOf(exam.starts),
@@ -140,7 +141,7 @@ export function examRow(exam: Exam): ExamRow {
     checked,
     results: !!exam.results,
     rechecks: !!exam.rechecks,
-    sections: places.map(({ id, name }) => `${id}@@${escapeName(name)}`).join(','),
+    sections: places.map(({ id, name, className }) => `${id}@@${escapeName(name ?? className)}`).join(','),
     locked: !!exam.locked,
     subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: !!exam.marks_hidden,

@@ -112,6 +112,18 @@ test('sections with a comma in their names stay whole; a paper without questions
   store.run("update section set name = 'Morning' where name = 'Mon, Wed'");
 });
 
+test('a class without sections is called by its name alone', async () => {
+  store.run("insert into subject_class(learning_subject, class) select 1, id from class where name = '10'");
+  const { key: exam } = await asha().addExam(form());
+  const ten = (await asha().classes({ exam })).classes.find(({ name }) => name === '10')!;
+  const [subject] = (await asha().subjects({ class: ten.key })).subjects;
+  await asha().addPart({ exam, class: ten.key, subject: subject!.key });
+  const row = (await asha().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
+  assert.equal(row.places, '10');
+  assert.equal((await asha().classes({ exam })).parts[0]?.places, '');
+  store.run("delete from subject_class where class in (select id from class where name = '10')");
+});
+
 test('a student of two batches sits an exam once', async () => {
   const omar = actAs('9000000009').service(examService);
   const { key: exam } = await omar.addExam(form());

@@ -157,7 +157,7 @@ serve(examService, {
           subject: String(part.subject),
           subjectName: part.subjectName,
           sections: places.map(({ id }) => id).join(','),
-          places: places.map(({ name }) => escapeName(name)).join(','),
+          places: places.map(({ name }) => escapeName(name ?? '')).join(','),
           students: studentsOf(part),
           key: opaque('exam', exam.id),
         };

@@ -29,12 +29,12 @@ interface Choice {
 const none = 'N';
 
 /** Of its class; where the caller may not add that class any more, those that sit the exam. */
-function sectionsOf({ sections, places }: Pair, known: Class | undefined): Section[] {
+function sectionsOf({ sections, places, className }: Pair, known: Class | undefined): Section[] {
   const names = places.split(',');
   const entries = known
     ? known.sections.split(',').map(entry => entry.split('@@'))
     : sections.split(',').map((id, at) => [id, names[at]]);
-  return entries.flatMap(([id, name = '']) => (id ? [{ id, name: readName(name) }] : []));
+  return entries.flatMap(([id, name = '']) => (id ? [{ id, name: readName(name) || className }] : []));
 }
 const isChanged = ({ ticked, saved }: Choice) => ticked.size !== saved.size || [...ticked].some(key => !saved.has(key));
 const studentsIn = ({ students }: Choice, { id }: Section) => students.filter(({ section }) => section === id);

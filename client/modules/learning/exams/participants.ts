@@ -85,8 +85,9 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   const pairRow = (pair: Pair) => {
     const { className, places } = pair;
     const name = nameOf(pair);
+    const sections = namesIn(places).filter(Boolean).join();
     return html`<li class="record"><div class="row"><span class="text">
-        <b>${className} ${places ? `(${namesIn(places).join()})` : ''}</b><small>${pair.subjectName}</small>
+        <b>${className} ${sections && `(${sections})`}</b><small>${pair.subjectName}</small>
         <small>${pair.students} Students</small></span></div>
       <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
       <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
