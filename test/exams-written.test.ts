@@ -86,13 +86,19 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const teacher = await open();
   const { click, choose, back } = await write(teacher);
 
-  // The phone dies before the question is saved.
+  // The phone dies before the question is saved. An earlier version of the app had a letter for its kind.
+  await ravi.page.evaluate(() => {
+    const name = Object.keys(localStorage).find(key => /^draft .* question$/.test(key))!;
+    localStorage.setItem(name, JSON.stringify({ ...JSON.parse(localStorage.getItem(name)!), type: 'O' }));
+  });
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
   await open();
   await click(/Rivers - Science/);
   await click('Add Question');
   await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
+  await expect(teacher.getByRole('textbox', { name: 'Option A', exact: true })).toBeVisible();
+  await teacher.getByRole('radio', { name: 'Subjective' }).click();
   await click('Save');
   await expect(teacher.getByLabel('Text')).toHaveValue('');
   await back();
