@@ -35,7 +35,7 @@ const columns = () => ({
   Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
   Subject: ({ subject }: QuestionRow) => subject,
   Asked: ({ author, place, time }: QuestionRow) =>
-    html`${oneLine(author)} <small>${[place, time && age(time)].filter(Boolean).join(', ')}</small>`,
+    html`${oneLine(author)} ${[place, time && age(time)].map(text => (text ? html`<small>${text}</small>` : ''))}`,
   Answers: ({ answers }: QuestionRow) => figure(answers),
   Votes: ({ likes }: QuestionRow) => figure(likes),
   Views: ({ views }: QuestionRow) => figure(shortCount(views)),
