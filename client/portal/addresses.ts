@@ -80,7 +80,14 @@ const add = () =>
     }),
   );
 
-const orders = { name: 'Name', code: 'Branch code', city: 'City', state: 'State' } as const;
+const orders = {
+  name: 'Name',
+  code: 'Branch code',
+  postcode: 'Pin code',
+  city: 'City',
+  state: 'State',
+  country: 'Country',
+} as const;
 const state = store({ search: '', order: 'name' as keyof typeof orders });
 const holdsText = ({ id: _, ...branch }: BranchAddress) =>
   Object.values(branch).some(value => bears(value, state.search));
