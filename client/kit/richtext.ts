@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { tell } from '../frame/shell.ts';
 import { type Link, linksIn } from './links.ts';
-import { isLiveAddress, sanitise } from './sanitise.ts';
+import { sanitise } from './sanitise.ts';
 import { settings } from './settings.ts';
 
 /** Links leave the app; others than of the web, mail and phone are dead. */
@@ -53,8 +53,6 @@ function toHtml(text: string) {
     part.innerHTML = withLinks(node.data);
     node.replaceWith(part.content);
   }
-  for (const link of safe.content.querySelectorAll('a'))
-    if (!isLiveAddress(link.getAttribute('href') ?? '')) link.removeAttribute('href');
   return safe.innerHTML;
 }
 

@@ -35,8 +35,8 @@ const signs = /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[
 const attributes = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
 /** These have no end. */
 const single = /^(br|hr|col|area)$/;
-/** Of the web, mail and phone. */
-export const isLiveAddress = (address: string) => /^(https?:|mailto:|tel:)/i.test(address);
+/** Addresses of the web, mail and phone. */
+const isLive = /^(https?:|mailto:|tel:)/i;
 
 const asText = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
@@ -46,9 +46,9 @@ function tagOf(name: string, text: string) {
   const written = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
     const attribute = word.toLowerCase();
     if (!known.includes(attribute)) return '';
-    const value = values.find(Boolean);
-    const isDead = !value || (/^(href|cite)$/.test(attribute) && !isLiveAddress(value));
-    return isDead ? ` ${attribute}` : ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
+    const value = values.find(Boolean) ?? '';
+    if (/^(href|cite)$/.test(attribute) && !isLive.test(value)) return '';
+    return ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
   });
   return `<${name}${written.join('')}>`;
 }
