@@ -8,7 +8,9 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
     phone('9000000003', /Meera Das/),
     phone('9000000008', /Nina Paul/),
   ]);
-  const [chat, home, hers] = [await ravi.go('Chat'), await meera.go('Erp'), await nina.go('Erp')];
+  // Where somebody new looks first leads there too.
+  await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
+  const [chat, home, hers] = [ravi.module('Chat'), await meera.go('Erp'), await nina.go('Erp')];
   const ninasDays = hers.getByRole('button', { name: /^Attendance/ });
   await expect(ninasDays).toContainText('Not taken yet today');
   await home.getByRole('tab', { name: 'More' }).click();

@@ -28,6 +28,8 @@ async function write(teacher: FrameLocator) {
   await click('Yes');
   await back();
   await expect(teacher.getByText('3 Students')).toBeVisible();
+  await click('Questions');
+  await expect(teacher.getByText('This paper is empty')).toBeVisible();
   await back();
   // The next one is of the same kind, and comes into sight wherever it is planned.
   await click('Add Assessment');
@@ -47,7 +49,6 @@ async function write(teacher: FrameLocator) {
   await teacher.getByLabel('Section', { exact: true }).fill('Part A');
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
-  await back();
   await click('Add Question');
   await choose('Marks', '0 (shared text)');
   await teacher.getByLabel('Text').fill('The Ganga rises in the mountains.');

@@ -77,6 +77,10 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await asha.loseReply('**/*.createReceiptS.dwr');
   await press('Save');
   await expect(home.getByText('There are no fees to receive.')).toBeVisible();
+  await press('Add Transaction');
+  await expect(home.getByRole('radio', { name: 'Debit' })).toBeChecked();
+  await press('Back');
+  await expect(home.getByText('There are no fees to receive.')).toBeVisible();
   await press('Back');
   await expect(home.getByRole('heading', { name: 'Dues' })).toBeVisible();
   await expect(dues).toHaveCount(0);
