@@ -24,8 +24,11 @@ const values = {
 const variants = [
   { ...values, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
   { ...values, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
-  { ...values, type: 'C', kind: 'A', state: 'D', status: 'A', of: 'person' },
-  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', of: 'news' },
+  {
+    ...{ ...values, type: 'C', kind: 'A', state: 'D', status: 'A' },
+    ...{ of: 'person', each: 'person', value: 'P', what: 'active' },
+  },
+  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', what: 'published', of: 'news' },
 ];
 
 /** Statements ask for the day once a row. */
