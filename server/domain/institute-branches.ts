@@ -5,7 +5,7 @@ import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
-import { keepPerson, personOf } from './people.ts';
+import { keepPerson, personOf } from './persons.ts';
 import { type Place, type Report, type Row, settle } from './settling.ts';
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */

@@ -13,7 +13,7 @@ import { keepInstitutePage } from './community.ts';
 import { appoint, entrust, partsOf, shelve, trusted } from './institute-branches.ts';
 import { ask, classesOf, examine, price } from './institute-classes.ts';
 import { keepLogo, readLogo } from './logo.ts';
-import { personOf } from './people.ts';
+import { personOf } from './persons.ts';
 import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 import type { Place, Report, Row } from './settling.ts';

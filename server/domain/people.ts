@@ -1,8 +1,4 @@
-/**
- * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
- * institutes; an account is the person's place in one branch, with the details that this branch keeps.
- */
-
+/** The people of a branch: each has an account there, with the details that this branch keeps. */
 import { isMail } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
@@ -17,10 +13,10 @@ import { letBegin, tellMoved } from './moves.ts';
 import { duplicate, fullName, instituteOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
+import { keepPerson, type Names, namesOf, personOf, rename } from './persons.ts';
 import { type Place, staysUntil } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { reveal } from './secrets.ts';
-import { forgetHolder } from './signin.ts';
 
 export interface Member {
   id: number;
@@ -56,11 +52,6 @@ export const memberFor = (caller: Caller, id: string): Member | Refusal | undefi
 export const portraitOf = (caller: Caller, id: string) =>
   id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
 
-export interface Names {
-  first: string;
-  last: string;
-  phone: string;
-}
 export interface Details {
   other: string;
   mail: string;
@@ -117,37 +108,6 @@ export function keep(account: number, details: Partial<Details>) {
     );
 }
 
-/** Who signs in with this number under this name. */
-export const personOf = ({ phone, first, last }: Names) =>
-  store.one<{ id: number }>(
-    `select id from person
-     where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
-    ...[phone, first, last],
-  )?.id;
-/**
- * Two institutes may add or rename one person at once. Whoever does holds the number until that is saved; the other one
- * begins anew with what is there then.
- */
-const holdNumber = (phone: string) =>
-  store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
-/** For an account that comes to a number. One that was nobody's until now may have got another owner meanwhile. */
-function takeNumber(phone: string) {
-  holdNumber(phone);
-  const isHeld = store.one(
-    `select 1 from person p left join account a on a.person = p.id
-     where p.phone = ? and (a.id is null or a.active = 1)`,
-    phone,
-  );
-  if (!isHeld) forgetHolder(phone);
-}
-/** Adds somebody unless the number knows the name. */
-export function keepPerson(names: Names) {
-  takeNumber(names.phone);
-  return personOf(names) ?? addPerson(names);
-}
-function addPerson({ phone, first, last }: Names) {
-  return store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
-}
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
   const names = { first, last, phone };
   const account = store.insert(
@@ -168,37 +128,6 @@ export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: 
 /** Whether a branch would have the same person twice if this one were called so. */
 const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
   Boolean(knownAs(caller, role === 'S' ? 'students' : 'staff', names, id));
-const namesOf = ({ person }: Member) =>
-  store.one<Names>(
-    `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
-    person,
-  )!;
-
-/**
- * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
- * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
- */
-function rename(caller: Caller, member: Member, names: Names) {
-  const { id, person } = member;
-  const { phone: before } = namesOf(member);
-  holdNumber(before);
-  if (names.phone !== before) takeNumber(names.phone);
-  const known = personOf(names);
-  const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
-  if (known === person || !(known || hasOthers)) {
-    store.run(
-      'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
-      ...[names.phone, names.first, names.last || null, person],
-    );
-    // Whoever had the old number may have chosen it, a stranger where that was mistyped.
-    if (before !== names.phone && person !== caller.person)
-      store.run('delete from portal_password where person = ?', person);
-  } else {
-    store.run('update account set person = ? where id = ?', known ?? addPerson(names), id);
-    store.run('delete from person where id = ? and id not in (select person from account)', person);
-  }
-}
-
 /** Moves a student to another place of the same academic session; admits one who has no place in it. */
 export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
@@ -340,10 +269,4 @@ export const studentsIn = ({ branch }: Caller, { class: of, section }: Place, se
     `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntil('?')}) l order by lower(name), id`,
     ...[of, section, branch, session?.id ?? null],
-  );
-/** Only people without names take them: a registration never renames anybody. */
-export const namePerson = (phone: string, first: string, last: string) =>
-  store.run(
-    'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
-    ...[first, last, now(), phone],
   );

@@ -9,7 +9,7 @@ import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
 import { tellOfTries } from '../domain/news.ts';
-import { namePerson } from '../domain/people.ts';
+import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
   isCode,
