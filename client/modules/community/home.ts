@@ -123,7 +123,7 @@ const addPromotion = () =>
 
 const openPages = async () => (await import('./pages.ts')).openPages();
 const openSearch = async () => (await import('./search.ts')).openSearch();
-const writePromotion = async () => (await import('./promotions/form.ts')).writePromotion();
+const writePromotion = async () => (await import('./promotions/form.ts')).addPromotion(openPromotion);
 const openVideos = async () => (await import('./videos/library.ts')).openLibrary();
 
 export const homeScreen: Screen = {

@@ -13,7 +13,8 @@ import { bears, searchBox } from '../../kit/search.ts';
 import { tabBar } from '../../kit/tabs.ts';
 import { initialRow } from './initial-row.ts';
 import { openPage } from './page.ts';
-import { writePromotion } from './promotions/form.ts';
+import { openPromotion } from './promotions/banners.ts';
+import { addPromotion } from './promotions/form.ts';
 import { promotionList } from './promotions/list.ts';
 import { reachField } from './reach.ts';
 import { community, type Page, state } from './records.ts';
@@ -134,7 +135,9 @@ const show = (tab: Tab, only = false) => {
   Object.assign(view, { filter: '', tab });
   const isPages = () => view.tab === 'Pages';
   const add = () =>
-    isPages() ? { label: 'Add Page', run: () => openForm() } : { label: 'Add Promotion', run: () => writePromotion() };
+    isPages()
+      ? { label: 'Add Page', run: () => openForm() }
+      : { label: 'Add Promotion', run: () => addPromotion(openPromotion) };
   go({
     title: only ? tab : 'Pages',
     actions: () => (rights.manages ? [add()] : []),

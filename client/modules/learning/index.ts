@@ -15,4 +15,5 @@ startPage({
 if (WEB) startMenu('LMS', home, menu);
 void startHome();
 // Answers of an exam that an earlier run of the page could not send
-if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft());
+const sendPhotos = async () => (await import('./sittings/photos.ts')).sendLeftPhotos();
+if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft(sendPhotos));

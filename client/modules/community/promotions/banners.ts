@@ -1,5 +1,4 @@
 /** The published promotions over the feed. They turn by themselves, and can be swiped and stopped. */
-import './banners.css';
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { ref } from 'lit-html/directives/ref.js';
@@ -9,12 +8,7 @@ import { isOnView } from '../../../kit/focus.ts';
 import { icon } from '../../../kit/icons.ts';
 import { isCalm } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
-
-type Shown = Pick<PromotionRow, 'colour' | 'heading' | 'subheading'>;
-const wordsOf = ({ heading, subheading }: Shown) => html`<b>${heading}</b><span>${subheading}</span>`;
-/** As it stands over its page and over its form. */
-export const banner = (promotion: Shown) =>
-  html`<div class="banner look${promotion.colour}">${wordsOf(promotion)}</div>`;
+import { wordsOf } from './banner.ts';
 
 export const published = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);

@@ -11,7 +11,7 @@ import { richText } from '../../../kit/richtext.ts';
 import { go } from '../../../kit/screens.ts';
 import { reachField } from '../reach.ts';
 import { state } from '../records.ts';
-import { banner, openPromotion } from './banners.ts';
+import { banner } from './banner.ts';
 import { change, keep, save, server } from './records.ts';
 
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
@@ -35,39 +35,10 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
   ...{ heading, subheading, summary, colour, reach },
 });
 
-/** Changes a promotion, or without one makes a new one. */
-export function writePromotion(promotion?: PromotionRow) {
-  const form = createPromotionForm();
-  if (promotion) form.begin(`promotion ${promotion.id}`, fieldsOf(promotion));
-  else form.begin('promotion');
-  /** The one that was just made: the way leads on to its page. */
-  let made = '';
-
-  async function update({ id }: PromotionRow, entered: Entered) {
-    const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
-    const saved = await save(call, texts.updated);
-    if (saved) change(id, entered);
-    const newer = !saved && state.promotions.find(one => one.id === id);
-    if (newer) form.meet(fieldsOf(newer));
-    return saved;
-  }
-  async function add(entered: Entered) {
-    const reply = await save(server.addPromotion(entered, form), texts.added);
-    if (!reply) return false;
-    made = String(reply.id);
-    keep({ ...entered, id: made, branch: account.branch, published: false });
-    return true;
-  }
-  const fields = formScreen({
-    title: promotion ? 'Edit Promotion' : 'Add Promotion',
-    look: 'promoting',
-    form,
-    closes: true,
-    save: entered => (promotion ? update(promotion, entered) : add(entered)),
-    left() {
-      if (made) void openPromotion({ id: made });
-    },
-  });
+type Form = ReturnType<typeof createPromotionForm>;
+type Saving = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'left'>;
+function open(form: Form, saving: Saving) {
+  const fields = formScreen({ ...saving, look: 'promoting', form, closes: true });
   go({
     ...fields,
     view() {
@@ -75,6 +46,40 @@ export function writePromotion(promotion?: PromotionRow) {
       const shown = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
       return html`${banner(shown)}
         <div class="summary">${richText(summary.trim() || 'Summary Text', { markup: true })}</div>${fields.view()}`;
+    },
+  });
+}
+
+/** `next` leads on to the page of the one that was made. */
+export function addPromotion(next: (made: { id: string }) => unknown) {
+  const form = createPromotionForm();
+  form.begin('promotion');
+  let made = '';
+  open(form, {
+    title: 'Add Promotion',
+    async save(entered) {
+      const reply = await save(server.addPromotion(entered, form), texts.added);
+      if (!reply) return false;
+      made = String(reply.id);
+      keep({ ...entered, id: made, branch: account.branch, published: false });
+      return true;
+    },
+    left: () => void (made && next({ id: made })),
+  });
+}
+export function changePromotion(promotion: PromotionRow) {
+  const { id } = promotion;
+  const form = createPromotionForm();
+  form.begin(`promotion ${id}`, fieldsOf(promotion));
+  open(form, {
+    title: 'Edit Promotion',
+    async save(entered) {
+      const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
+      const saved = await save(call, texts.updated);
+      if (saved) change(id, entered);
+      const newer = !saved && state.promotions.find(one => one.id === id);
+      if (newer) form.meet(fieldsOf(newer));
+      return saved;
     },
   });
 }

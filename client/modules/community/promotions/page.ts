@@ -6,12 +6,12 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { banner } from './banners.ts';
+import { banner } from './banner.ts';
 import { addContact, addDetail, contactsView, detailsView } from './details.ts';
 import { addImages, galleryView } from './gallery.ts';
-import { askToPublish, showOptions } from './list.ts';
 import { createMessage } from './notify.ts';
 import { createPage, type Page } from './open-promotion.ts';
+import { askToPublish, showOptions } from './options.ts';
 import { isOwn } from './records.ts';
 
 const tabsOf = (page: Page) => {

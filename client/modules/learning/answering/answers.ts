@@ -294,14 +294,13 @@ export async function sendAll(longest = 3000) {
   return !outbox.waiting;
 }
 
-/** What an earlier run of the page left. */
-export async function sendLeft() {
+/** What an earlier run of the page left. Photos go a way of their own. */
+export async function sendLeft(sendPhotos: () => unknown) {
   await storeAll();
   // The clock starts anew with the page, and may be a second behind the one before.
   for (const { question, given } of await readAllKept<Entry>('answer '))
     last.set(question, Math.max(last.get(question) ?? 0, given));
-  if (draftsNamed(photoDraft).length)
-    void import('../sittings/photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
+  if (draftsNamed(photoDraft).length) void sendPhotos();
   void countRefused();
   await flush();
 }

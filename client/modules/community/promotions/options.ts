@@ -1,0 +1,38 @@
+/** What those who run a promotion can do with it. */
+import type { PromotionRow } from '../../../../contract/services/community.ts';
+import { texts } from '../../../kit/messages.ts';
+import { askSure, showMenu } from '../../../kit/screens.ts';
+import { changePromotion } from './form.ts';
+import { change, drop, save, server } from './records.ts';
+
+async function publish({ id }: PromotionRow, published: boolean) {
+  if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
+}
+export async function askToPublish(promotion: PromotionRow) {
+  if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
+}
+async function remove({ id }: PromotionRow) {
+  const isGone = await save(server.deletePromotion({ id }));
+  if (isGone) drop(id);
+  return !!isGone;
+}
+/** `gone` is for what shows it alone. */
+export function showOptions(promotion: PromotionRow, gone: () => unknown = () => {}) {
+  showMenu(
+    [
+      { label: 'Edit', run: () => changePromotion(promotion) },
+      {
+        label: promotion.published ? 'Withdraw' : 'Publish',
+        confirm: 'Are you sure ?',
+        run: () => publish(promotion, !promotion.published),
+      },
+      {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        run: async () => (await remove(promotion)) && gone(),
+      },
+    ],
+    promotion.heading,
+  );
+}
