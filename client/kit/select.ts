@@ -16,10 +16,11 @@ export interface Option {
   /** Another one is looked for: it stays chosen, or not, out of sight. */
   hidden?: boolean;
 }
-export const yesOrNo = [
-  { value: 'Y', label: 'Yes' },
-  { value: 'N', label: 'No' },
-] as const;
+export const yesOrNo = labelled({ Y: 'Yes', N: 'No' });
+/** What each value is called: `labelled({ A: 'All', S: 'Student' })`. */
+export function labelled(labels: Readonly<Record<string, string>>): Option[] {
+  return Object.entries(labels).map(([value, label]) => ({ value, label }));
+}
 interface Select {
   /** For those who hear it, where no label of the page names it by its id. */
   label?: string;

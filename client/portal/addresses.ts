@@ -13,7 +13,7 @@ import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
 import { bears, searchBox } from '../kit/search.ts';
-import { select } from '../kit/select.ts';
+import { labelled, select } from '../kit/select.ts';
 
 const [server, postcodes] = [serviceOf(addressService), serviceOf(postcodeService)];
 
@@ -110,7 +110,7 @@ export async function showAddresses() {
       ${searchBox('Search Addresses', state.search, text => (state.search = text))}
       <div class="narrows"><label><small>Sorted by</small>${select({
         label: 'Sorted by',
-        options: Object.entries(orders).map(([value, label]) => ({ value, label })),
+        options: labelled(orders),
         chosen: state.order,
         choose: order => (state.order = order as keyof typeof orders),
       })}</label></div>

@@ -1,5 +1,4 @@
 /** The signed-in person and the accounts of the number, as the device keeps them. */
-
 import type { Deployment } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';

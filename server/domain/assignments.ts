@@ -1,5 +1,4 @@
 /** Who has which assignments: staff their own, those who run the courses all of the branch, students what they got. */
-
 import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

@@ -1,5 +1,4 @@
 /** The calendar of a school: who sees an entry hears of it. */
-
 import { daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { CalendarEntry } from '../../contract/services/feed.ts';

@@ -1,5 +1,4 @@
 /** Who sees, writes and manages what in the community, and who is told. */
-
 import { holds } from '../../contract/rights.ts';
 import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';

@@ -3,7 +3,6 @@
  * the courses on all of them. Students read the published chapters of what their class studies; in a coaching institute
  * those that their batch takes.
  */
-
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type {

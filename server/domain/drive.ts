@@ -1,5 +1,4 @@
 /** The institute's drive: who sees a folder sees what lies in it. */
-
 import { type Attachment, toNames } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';

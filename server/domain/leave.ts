@@ -1,5 +1,4 @@
 /** Leave that students apply for: the sheets of their classes show it. */
-
 import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';

@@ -1,5 +1,4 @@
 /** Finding people of a branch, and what is known of one student. */
-
 import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

@@ -1,5 +1,4 @@
 /** Who sees and manages which questions, which answer is the accepted one, and who hears of it. */
-
 import {
   type AnswerRow,
   acceptedText,

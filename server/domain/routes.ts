@@ -1,5 +1,4 @@
 /** Routes of the school buses, kept by those who look after them. */
-
 import { isPhone } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

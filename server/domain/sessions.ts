@@ -1,5 +1,4 @@
 /** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
-
 import { isDay } from '../../contract/dates.ts';
 import { startingOn } from '../../contract/days.ts';
 import type { Refusal } from '../../contract/service.ts';

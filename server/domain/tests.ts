@@ -2,7 +2,6 @@
  * Tests of subjects and their scheduled copies. Staff have those of the subjects that they write; students those of
  * their batches, each with one sheet, and the right answers once nothing can be changed any more.
  */
-
 import type { GivenChapterTest, WrittenChapterTest } from '../../contract/services/chapter-tests.ts';
 import {
   type BatchTest,

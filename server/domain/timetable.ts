@@ -1,5 +1,4 @@
 /** The lessons of a coaching institute's batches. */
-
 import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';

@@ -1,5 +1,4 @@
 /** Worksheets as homework: which a class has, who has handed them in, and what came of it. */
-
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

@@ -1,5 +1,4 @@
 /** The branches of an institute. */
-
 import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {

@@ -1,5 +1,4 @@
 /** The community service. Rights follow the session and the page or post that is named. */
-
 import { isMail } from '../../contract/addresses.ts';
 import { readList, toEntry } from '../../contract/attachments.ts';
 import { batch } from '../../contract/services/community.ts';

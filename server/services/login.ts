@@ -1,5 +1,4 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
-
 import { isTrial } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';

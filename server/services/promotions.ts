@@ -1,5 +1,4 @@
 /** Promotions and the pages behind them. */
-
 import { isMail } from '../../contract/addresses.ts';
 import { readList } from '../../contract/attachments.ts';
 import { promotionService } from '../../contract/services/promotions.ts';

@@ -1,5 +1,4 @@
 /** The first page: each section that has something to say, in this order. A new section is a new row. */
-
 import { webAddress } from '../../contract/addresses.ts';
 import { readList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';

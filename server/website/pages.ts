@@ -1,5 +1,4 @@
 /** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
-
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readList } from '../../contract/attachments.ts';
 import { dateText } from '../../contract/dates.ts';

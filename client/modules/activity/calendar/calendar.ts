@@ -13,6 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import { switchButton, toggle } from '../../../kit/tabs.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
@@ -26,10 +27,9 @@ const load = () =>
   entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
 
 const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, string>;
-const options = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
 const createEntryForm = () =>
   createForm([
-    { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
+    { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: labelled(types) },
     { name: 'name', label: 'Name', rule: text(1, 50) },
     { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
     {
@@ -44,14 +44,14 @@ const createEntryForm = () =>
       label: 'Applicable',
       kind: 'choice',
       start: 'B',
-      options: options({ B: 'Branch', O: 'Organization' }),
+      options: labelled({ B: 'Branch', O: 'Organization' }),
     },
     {
       name: 'audience',
       label: 'For',
       kind: 'choice',
       start: 'A',
-      options: options({ A: 'All', T: 'Teachers', S: 'Students' }),
+      options: labelled({ A: 'All', T: 'Teachers', S: 'Students' }),
     },
   ]);
 /** Changes an entry, or without one adds some. */

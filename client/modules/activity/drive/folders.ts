@@ -12,7 +12,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, go } from '../../../kit/screens.ts';
-import { optionsOf } from '../../../kit/select.ts';
+import { labelled, optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
@@ -28,12 +28,7 @@ const createFolderForm = () =>
       label: 'Access',
       kind: 'choice',
       start: 'A',
-      options: [
-        { value: 'A', label: 'All' },
-        { value: 'S', label: 'Student' },
-        { value: 'T', label: 'Employee' },
-        { value: 'F', label: 'Self' },
-      ],
+      options: labelled({ A: 'All', S: 'Student', T: 'Employee', F: 'Self' }),
     },
     {
       name: 'classes',

@@ -7,6 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 
 const server = serviceOf(enquiryService);
@@ -19,18 +20,17 @@ export const who = [
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
 export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
-const optionsOf = (names: Record<string, string>) => Object.entries(names).map(([value, label]) => ({ value, label }));
 
 const form = createForm([
   ...who,
-  { name: 'level', label: 'Interest Level', kind: 'choice', start: 'M', stays: true, options: optionsOf(levels) },
+  { name: 'level', label: 'Interest Level', kind: 'choice', start: 'M', stays: true, options: labelled(levels) },
   {
     name: 'source',
     label: 'Source',
     kind: 'choice',
     start: '1',
     stays: true,
-    options: optionsOf({ ...sources, 3: 'Phamphlets' }),
+    options: labelled({ ...sources, 3: 'Phamphlets' }),
   },
   reminder,
   { name: 'note', label: 'Remark', rule: text(0, 100) },

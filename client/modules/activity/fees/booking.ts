@@ -1,4 +1,5 @@
 /** Books a payment, a charge or a discount against the balance of a coaching student, and shows what made it up. */
+import { labelled } from '../../../kit/select.ts';
 import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
@@ -51,11 +52,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
       label: 'Type',
       kind: 'choice',
       start: 'P',
-      options: [
-        { value: 'P', label: 'Paid' },
-        { value: 'D', label: 'Charged' },
-        { value: 'C', label: 'Discount' },
-      ],
+      options: labelled({ P: 'Paid', D: 'Charged', C: 'Discount' }),
       changed: propose,
     },
     {

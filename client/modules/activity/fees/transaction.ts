@@ -9,7 +9,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { optionsOf } from '../../../kit/select.ts';
+import { labelled, optionsOf } from '../../../kit/select.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem } from './way-of-paying.ts';
@@ -43,10 +43,7 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
       label: 'Trans Type',
       kind: 'choice',
       start: type,
-      options: [
-        { value: 'C', label: 'Credit' },
-        { value: 'D', label: 'Debit' },
-      ],
+      options: labelled({ C: 'Credit', D: 'Debit' }),
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, start: schoolDay },

@@ -13,6 +13,7 @@ import { icon } from '../../../kit/icons.ts';
 import { listOf } from '../../../kit/list.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { noClasses } from '../classes/choosing.ts';
 
@@ -61,10 +62,7 @@ const form = createForm([
     kind: 'choice',
     start: 'Y',
     stays: true,
-    options: [
-      { value: 'Y', label: 'SMS + Mail' },
-      { value: 'N', label: 'Mail' },
-    ],
+    options: labelled({ Y: 'SMS + Mail', N: 'Mail' }),
   },
 ]);
 function remind(sections: readonly Section[]) {

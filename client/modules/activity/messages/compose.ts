@@ -10,6 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(messageService);
@@ -26,7 +27,7 @@ const form = createForm([
       { value: 'A', label: 'All' },
       { value: 'S', label: 'Student' },
       { value: 'T', label: 'Staff' },
-      ...Object.entries(kinds).map(([value, label]) => ({ value, label })),
+      ...labelled(kinds),
     ],
     check(audience) {
       if (!audience) return 'Please select applicable to';

@@ -1,4 +1,5 @@
 /** Writing notices to the people of a branch, and looking through those that were sent. */
+import { labelled } from '../../../kit/select.ts';
 import './notices.css';
 import { html } from 'lit-html';
 import { readRowList, toNames } from '../../../../contract/attachments.ts';
@@ -29,11 +30,7 @@ const form = createForm([
     label: 'To',
     kind: 'choice',
     start: 'A',
-    options: [
-      { value: 'A', label: 'All' },
-      { value: 'E', label: 'Staff' },
-      { value: 'S', label: 'Student' },
-    ],
+    options: labelled({ A: 'All', E: 'Staff', S: 'Student' }),
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);

@@ -7,6 +7,7 @@ import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
+import { labelled } from '../../../kit/select.ts';
 import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
@@ -18,11 +19,7 @@ export const detailFields = [
   { name: 'mail', label: 'Email', kind: 'mail', rule: mail() },
 ] as const satisfies Field[];
 
-export const genders = [
-  { value: 'M', label: 'Male' },
-  { value: 'F', label: 'Female' },
-  { value: 'T', label: 'Other' },
-];
+export const genders = labelled({ M: 'Male', F: 'Female', T: 'Other' });
 
 /** What a record can hold and needs not. */
 export const bloodGroup = {

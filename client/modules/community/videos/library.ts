@@ -1,4 +1,5 @@
 /** The library of videos, by categories. */
+import { labelled } from '../../../kit/select.ts';
 import './videos.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -26,7 +27,7 @@ const createCategoryForm = () =>
       label: 'Applicable',
       kind: 'choice',
       start: 'A',
-      options: Object.entries(audiences).map(([value, label]) => ({ value, label })),
+      options: labelled(audiences),
     },
     { ...reachField('B', 'O'), stays: true },
   ]);

@@ -1,5 +1,4 @@
 /** One subject: its chapters, and whatever else hangs on a subject. */
-
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { recordFromWire, recordToWire } from '../../../../contract/service.ts';

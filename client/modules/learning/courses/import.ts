@@ -1,5 +1,4 @@
 /** Taking courses over from the head branch, and linking the subjects of new classes to the branch's own. */
-
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { importService } from '../../../../contract/services/imports.ts';

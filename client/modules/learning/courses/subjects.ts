@@ -1,5 +1,4 @@
 /** The subjects that staff write or a student learns: as the server tells them, and as the device keeps them. */
-
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { CallOptions } from '../../../remote/remote.ts';

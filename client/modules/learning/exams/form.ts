@@ -8,7 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { yesOrNo } from '../../../kit/select.ts';
+import { labelled, yesOrNo } from '../../../kit/select.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
@@ -22,10 +22,7 @@ const form = createForm([
     kind: 'choice',
     start: () => lastKind,
     changed: kind => (lastKind = kind),
-    options: [
-      { value: 'exam', label: 'Exam' },
-      { value: 'practice', label: 'Practice' },
-    ],
+    options: labelled({ exam: 'Exam', practice: 'Practice' }),
     was: { E: 'exam', P: 'practice' },
   },
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },

@@ -13,7 +13,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { type Option, optionsOf } from '../../../kit/select.ts';
+import { labelled, type Option, optionsOf } from '../../../kit/select.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
@@ -58,10 +58,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       label: 'Define question',
       kind: 'choice',
       start: 'words',
-      options: [
-        { value: 'options', label: 'Objective' },
-        { value: 'words', label: 'Subjective' },
-      ],
+      options: labelled({ options: 'Objective', words: 'Subjective' }),
       was: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },

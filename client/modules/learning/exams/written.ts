@@ -1,5 +1,4 @@
 /** The exams of a month as staff see them: drafts lead to their paper, published ones to the answers. */
-
 import { html } from 'lit-html';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';

@@ -6,6 +6,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
@@ -18,10 +19,7 @@ const form = createForm([
     name: 'reveal',
     label: 'Reveal Answers',
     kind: 'select',
-    options: [
-      { value: 'I', label: 'Immediate' },
-      { value: 'M', label: 'Manual' },
-    ],
+    options: labelled({ I: 'Immediate', M: 'Manual' }),
   },
   ...paperFields,
 ]);
