@@ -107,8 +107,7 @@ const decodeText = (text: string) => {
   }
 };
 
-/** Reads who asks for what. The arguments of a call are decoded when they are looked at: most refusals never do. */
-export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
+function fieldsIn(body: string) {
   const fields = new Map<string, string>();
   for (let start = 0, end = 0, lines = 0; start < body.length; start = end + 1) {
     if (++lines > limits.values) throw new WireError(tooMuch);
@@ -118,14 +117,11 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
     if (at <= start || at > end) continue;
     fields.set(body.slice(start, at), body.slice(at + 1, body[end - 1] === '\r' ? end - 1 : end));
   }
-  const whole = (name: string) => {
-    const text = fields.get(name) ?? '';
-    if (!/^\d{1,9}$/.test(text)) throw new WireError(`The field ${name} is missing or is no number.`);
-    return Number(text);
-  };
-  const callCount = whole('callCount');
-  if (callCount < 1 || callCount > 100) throw new WireError('A request holds 1 to 100 calls.');
+  return fields;
+}
 
+/** Reads values by the names of their fields; all that one request holds share its limits. */
+function decoderOf(fields: ReadonlyMap<string, string>) {
   const known = new Map<string, unknown>();
   let [values, texts] = [0, 0];
   const count = (value: unknown) => {
@@ -186,10 +182,24 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
       }
     return record;
   };
+  return (name: string) => decode(name, 0);
+}
+
+/** Reads who asks for what. The arguments of a call are decoded when they are looked at: most refusals never do. */
+export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
+  const fields = fieldsIn(body);
+  const decode = decoderOf(fields);
+  const whole = (name: string) => {
+    const text = fields.get(name) ?? '';
+    if (!/^\d{1,9}$/.test(text)) throw new WireError(`The field ${name} is missing or is no number.`);
+    return Number(text);
+  };
+  const callCount = whole('callCount');
+  if (callCount < 1 || callCount > 100) throw new WireError('A request holds 1 to 100 calls.');
 
   const argsOf = (index: number) => {
     const args: unknown[] = [];
-    while (fields.has(`c${index}-param${args.length}`)) args.push(decode(`c${index}-param${args.length}`, 0));
+    while (fields.has(`c${index}-param${args.length}`)) args.push(decode(`c${index}-param${args.length}`));
     return args;
   };
   const calls = Array.from({ length: callCount }, (_, index): WireCall => {
