@@ -80,10 +80,89 @@ function tellResults({ id, name }: Row) {
   );
 }
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
+type Exam = Institute['term exams'][number];
+type Told = Pick<Place, 'report'>;
+
+/** Which subjects are marked in grades. Those that have marks already stay as they are. */
+function gradeSubjects(of: Row, graded: readonly string[], { report, follows }: Pick<Place, 'report' | 'follows'>) {
+  const subjects = store.all<Row & { graded: number }>('select id, name, graded from subject where class = ?', of.id);
+  for (const subject of subjects) {
+    const isGraded = Number(graded.includes(subject.name));
+    if (isGraded === subject.graded || (follows && !isGraded)) continue;
+    if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
+      report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
+      continue;
+    }
+    store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
+    report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
+  }
+}
+/** The exams whose maximum marks can be those of the file: nobody has more already. */
+const openExams = (of: Row, exams: readonly Exam[], { report }: Told) =>
+  exams.filter(exam => {
+    const found = beyond(of, exam);
+    if (found)
+      report.push(
+        `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
+      );
+    return !found;
+  });
+/** A class has one exam whose marks are entered: the one before makes room. */
+function closeOther(of: Row, active: string, { report }: Told) {
+  const closed = store.one<Row>(
+    'select id, name from term_exam where class = ? and active = 1 and name <> ?',
+    ...[of.id, active],
+  );
+  if (!closed) return;
+  store.run('update term_exam set active = 0 where id = ?', closed.id);
+  report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
+}
+/** The subjects in which an exam has other maximum marks than in the rest. */
+function setMaxima(of: Row, { name, value }: Exam, { report }: Told) {
+  const maxima = value['other maximum'];
+  const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
+  for (const { name: subject, value: maximum } of maxima) {
+    const found = store.one<Row>('select id, name from subject where class = ? and name = ?', of.id, subject);
+    if (!found) continue;
+    const isNew = store.run(
+      `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
+       on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
+      ...[id, found.id, maximum],
+    );
+    if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
+  }
+  const gone = store
+    .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
+    .filter(one => !maxima.some(({ name }) => name === one.name));
+  for (const subject of gone) {
+    store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
+    report.push(`${subject.name} of ${of.name} has as many marks in ${name} as the others.`);
+  }
+}
+function examineClass(of: Row, exams: readonly Exam[], told: Told) {
+  const open = openExams(of, exams, told);
+  const wanted = exams.map(exam => ({
+    name: exam.name,
+    ...(open.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
+    active: Number(exam.value['teachers enter marks']),
+    published: Number(exam.value['students see results']),
+  }));
+  closeOther(of, wanted.find(({ active }) => active)?.name ?? '', told);
+  const shown = publishedIn(of);
+  settle(
+    { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
+    wanted,
+    told.report,
+    id => !hasMarks(id),
+  );
+  for (const exam of publishedIn(of).filter(({ id }) => !shown.some(one => one.id === id))) tellResults(exam);
+  for (const exam of open) setMaxima(of, exam, told);
+}
 export function examine(
   { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
-  { head, report, follows }: Place,
+  place: Place,
 ) {
+  const { head, report, follows } = place;
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
     ...{ name, point, remark },
     ...{ lowest: from, highest: to },
@@ -97,75 +176,9 @@ export function examine(
     id => !isRatedBy(id),
   );
   for (const of of classesOf(head).filter(({ runs }) => runs)) {
-    for (const subject of store.all<Row & { graded: number }>(
-      'select id, name, graded from subject where class = ?',
-      of.id,
-    )) {
-      const isGraded = Number(graded.includes(subject.name));
-      if (isGraded === subject.graded || (follows && !isGraded)) continue;
-      if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
-        report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
-        continue;
-      }
-      store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
-      report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
-    }
+    gradeSubjects(of, graded, place);
     const own = exams.filter(({ value }) => isFor(value.classes, of));
-    if (follows && !own.length) continue;
-    const kept = new Set<string>();
-    for (const exam of own) {
-      const found = beyond(of, exam);
-      if (!found) continue;
-      kept.add(exam.name);
-      report.push(
-        `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
-      );
-    }
-    const wanted = own.map(({ name, value }) => ({
-      name,
-      ...(!kept.has(name) && { theory: value.marks, practical: value.practical }),
-      active: Number(value['teachers enter marks']),
-      published: Number(value['students see results']),
-    }));
-    // A class has one exam whose marks are entered: the one before makes room.
-    const active = wanted.find(({ active }) => active)?.name ?? '';
-    const closed = store.one<Row>(
-      'select id, name from term_exam where class = ? and active = 1 and name <> ?',
-      ...[of.id, active],
-    );
-    if (closed) {
-      store.run('update term_exam set active = 0 where id = ?', closed.id);
-      report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
-    }
-    const shown = publishedIn(of);
-    settle(
-      { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
-      wanted,
-      report,
-      id => !hasMarks(id),
-    );
-    for (const exam of publishedIn(of).filter(({ id }) => !shown.some(one => one.id === id))) tellResults(exam);
-    for (const { name, value } of own.filter(({ name }) => !kept.has(name))) {
-      const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
-      for (const { name: subject, value: maximum } of value['other maximum']) {
-        const { id: at } =
-          store.one<Row>('select id, name from subject where class = ? and name = ?', of.id, subject) ?? {};
-        if (!at) continue;
-        const isNew = store.run(
-          `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
-           on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
-          ...[id, at, maximum],
-        );
-        if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
-      }
-      const gone = store
-        .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
-        .filter(one => !value['other maximum'].some(({ name }) => name === one.name));
-      for (const subject of gone) {
-        store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
-        report.push(`${subject.name} of ${of.name} has as many marks in ${name} as the others.`);
-      }
-    }
+    if (own.length || !follows) examineClass(of, own, place);
   }
 }
 
