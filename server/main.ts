@@ -3,32 +3,24 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
-import fastify, { type FastifyRequest } from 'fastify';
+import fastify, { type FastifyInstance } from 'fastify';
 import { callKey } from '../contract/wire.ts';
+import { serveAccounts } from './accounts.ts';
 import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { serveConfirmation } from './confirm-page.ts';
 import { setAside } from './demo/aside.ts';
 import { fillDemo } from './demo/demo.ts';
-import { openAccount } from './domain/accounts.ts';
-import { addPhone } from './domain/alerts.ts';
-import { now, setClock, wireTime } from './domain/clock.ts';
+import { serveDemo } from './demo/serve.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
-import { isHeld } from './domain/fees.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
 import { followCalendar } from './domain/moves.ts';
-import { deliver, readOutbox } from './domain/outbox.ts';
-import { openStream } from './domain/push.ts';
-import { reveal } from './domain/secrets.ts';
-import { endSession, sessionLife } from './domain/signin.ts';
+import { deliver } from './domain/outbox.ts';
 import { serveHealth } from './health.ts';
-import { knownBy } from './known.ts';
 import { log } from './log.ts';
-import { outboxPage } from './outbox-page.ts';
 import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
-import { type Phone, pushKey } from './push-service.ts';
 import './services/index.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
@@ -40,8 +32,6 @@ import { serveWebsites } from './website/serve.ts';
 const megabyte = 1024 * 1024;
 /** Uploads carry the login as a field too, which the pages read. */
 const app = { session: 'ovSession', login: 'ovUserLoginKey' };
-const { keysIn, sessionIn } = knownBy(app);
-const everywhere = { path: '/', domain: settings.domain };
 
 /** Why this server can't start, as whoever runs it reads it. */
 class Unfit extends Error {}
@@ -64,73 +54,16 @@ export async function startServer() {
   });
   await server.register(cookies);
 
-  const own = () => (server.server.address() as { port: number } | null)?.port;
-  const knownOrigin = (origin: string) =>
-    settings.origins.includes(origin) || ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${own()}`);
   // The port is taken before the data is touched: what is asked meanwhile waits.
   let opened = () => {};
-  let opening: Promise<void> | undefined = new Promise(done => {
+  const opening = new Promise<void>(done => {
     opened = done;
   });
-  server.addHook('onRequest', async (request, reply) => {
-    if (opening) await opening;
-    const { origin } = request.headers;
-    if (!origin) return;
-    if (!knownOrigin(origin)) {
-      log('refused', { origin, hint: 'ORVELLIUM_ORIGINS does not name this address.' });
-      const right = settings.origins[0] ?? `http://localhost:${own()}`;
-      return reply.code(403).type('text/plain').send(`The app is not at this address. Please open ${right}`);
-    }
-    reply.headers({
-      'Access-Control-Allow-Origin': origin,
-      'Access-Control-Allow-Credentials': 'true',
-      'Access-Control-Expose-Headers': 'Date',
-      Vary: 'Origin',
-    });
-    // Browsers ask before a page of another host may name its call.
-    if (request.method === 'OPTIONS')
-      return reply
-        .headers({ 'Access-Control-Allow-Headers': `Content-Type, ${callKey}`, 'Access-Control-Max-Age': '86400' })
-        .code(204)
-        .send();
-  });
+  server.addHook('onRequest', async () => opening);
+  allowOrigins(server);
 
   await server.register(calls => serveCalls(calls, app));
-
-  interface LoginAddress {
-    Params: { context: string; role: string; id: string; again: string; key: string };
-  }
-  server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
-    const { context, role, id, key } = request.params;
-    const type = { School: 'S', Coaching: 'C' }[context];
-    const session = sessionIn(request);
-    const opened = type && session && openAccount(session, { type, role, id, key }, keysIn(request).login);
-    if (!opened) {
-      log('refused', { where: 'login' });
-      return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
-    }
-    return reply
-      .setCookie(app.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
-      .header('Cache-Control', 'no-store')
-      .type('text/plain')
-      .send(isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
-  });
-
-  server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
-    const session = sessionIn(request);
-    // "No content" tells the device not to ask again.
-    if (!session) return reply.code(204).send();
-    openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
-  });
-
-  server.get('/push/key', async () => pushKey());
-  const text = { type: 'string', maxLength: 1000 };
-  const phone = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: text };
-  server.post<{ Body: Phone }>('/push', { schema: { body: phone } }, async (request, reply) => {
-    const session = sessionIn(request);
-    return reply.code(session && addPhone(session, request.body) ? 204 : 403).send();
-  });
-
+  await server.register(accounts => serveAccounts(accounts, app));
   server.get('/deployment.json', async (_, reply) =>
     reply.header('Cache-Control', 'no-cache').send(settings.deployment),
   );
@@ -138,49 +71,13 @@ export async function startServer() {
   /** Asked by devices that want to know whether the server can be reached. */
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
-  server.post('/logout', async (request, reply) => {
-    const session = sessionIn(request);
-    if (session) endSession(session);
-    // Files that were shown lie in the browser's store, where the next person at this computer would find them.
-    return reply
-      .clearCookie(app.session, everywhere)
-      .clearCookie(app.login, everywhere)
-      .header('Clear-Site-Data', '"cache"')
-      .code(204)
-      .send();
-  });
-
   await server.register(files => serveFiles(files, app));
   await server.register(photos => servePhotos(photos, app));
 
   await server.register(serveHealth);
   await server.register(serveBank);
   await server.register(serveConfirmation);
-  if (settings.demo) demoRoutes();
-
-  /** What the demo alone has: for this machine only, also when a page of another name points here. */
-  function demoRoutes() {
-    const here = (request: FastifyRequest) =>
-      /^(127\.|::1$|::ffff:127\.)/.test(request.ip) &&
-      /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(request.headers.host ?? '');
-    server.get('/outbox.json', async (request, reply) => (here(request) ? readOutbox() : reply.code(404).send()));
-    server.get('/outbox', async (request, reply) =>
-      here(request) ? reply.type('text/html').send(outboxPage(readOutbox())) : reply.code(404).send(),
-    );
-    server.get('/test-account.json', async (request, reply) => {
-      const [, user, password] = /^(.+?):(.+)$/.exec(settings.testAccount) ?? [];
-      return here(request) && user ? [user, password] : reply.code(404).send();
-    });
-    server.post<{ Querystring: { now?: string } }>('/clock', async (request, reply) => {
-      if (!here(request)) return reply.code(404).send();
-      const time = request.query.now ? Date.parse(request.query.now) : Date.now();
-      if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
-      setClock(time);
-      await followCalendar();
-      remindOfEnquiries();
-      return { now: wireTime(now()) };
-    });
-  }
+  if (settings.demo) await server.register(serveDemo);
 
   // An archive says its length, so that the device can show how much has come.
   await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
@@ -209,11 +106,39 @@ export async function startServer() {
     setInterval(work, pause).unref();
   }
   void followFiles();
-  opening = undefined;
-  const ready = `Orvellium is ready at http://localhost:${own()}/`;
+  const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);
   return server;
+}
+
+const portOf = ({ server }: FastifyInstance) => (server.address() as { port: number } | null)?.port;
+/** Answers the app where it is served, and no page of anybody else. */
+function allowOrigins(server: FastifyInstance) {
+  const isKnown = (origin: string) =>
+    settings.origins.includes(origin) ||
+    ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${portOf(server)}`);
+  server.addHook('onRequest', async (request, reply) => {
+    const { origin } = request.headers;
+    if (!origin) return;
+    if (!isKnown(origin)) {
+      log('refused', { origin, hint: 'ORVELLIUM_ORIGINS does not name this address.' });
+      const right = settings.origins[0] ?? `http://localhost:${portOf(server)}`;
+      return reply.code(403).type('text/plain').send(`The app is not at this address. Please open ${right}`);
+    }
+    reply.headers({
+      'Access-Control-Allow-Origin': origin,
+      'Access-Control-Allow-Credentials': 'true',
+      'Access-Control-Expose-Headers': 'Date',
+      Vary: 'Origin',
+    });
+    // Browsers ask before a page of another host may name its call.
+    if (request.method === 'OPTIONS')
+      return reply
+        .headers({ 'Access-Control-Allow-Headers': `Content-Type, ${callKey}`, 'Access-Control-Max-Age': '86400' })
+        .code(204)
+        .send();
+  });
 }
 
 function openStore() {

@@ -1,5 +1,5 @@
 /** The demo's messages as a page: what people would find on their phones. */
-import type { readOutbox } from './domain/outbox.ts';
+import type { readOutbox } from '../domain/outbox.ts';
 
 const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 

@@ -1,0 +1,63 @@
+/** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
+import type { FastifyInstance } from 'fastify';
+import { openAccount } from './domain/accounts.ts';
+import { addPhone } from './domain/alerts.ts';
+import { isHeld } from './domain/fees.ts';
+import { openStream } from './domain/push.ts';
+import { reveal } from './domain/secrets.ts';
+import { endSession, sessionLife } from './domain/signin.ts';
+import { type Cookies, knownBy } from './known.ts';
+import { log } from './log.ts';
+import { type Phone, pushKey } from './push-service.ts';
+import { settings } from './settings.ts';
+
+const everywhere = { path: '/', domain: settings.domain };
+interface LoginAddress {
+  Params: { context: string; role: string; id: string; again: string; key: string };
+}
+
+export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
+  const { keysIn, sessionIn } = knownBy(cookies);
+  server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
+    const { context, role, id, key } = request.params;
+    const type = { School: 'S', Coaching: 'C' }[context];
+    const session = sessionIn(request);
+    const opened = type && session && openAccount(session, { type, role, id, key }, keysIn(request).login);
+    if (!opened) {
+      log('refused', { where: 'login' });
+      return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
+    }
+    return reply
+      .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
+      .header('Cache-Control', 'no-store')
+      .type('text/plain')
+      .send(isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
+  });
+
+  server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
+    const session = sessionIn(request);
+    // "No content" tells the device not to ask again.
+    if (!session) return reply.code(204).send();
+    openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
+  });
+
+  server.get('/push/key', async () => pushKey());
+  const text = { type: 'string', maxLength: 1000 };
+  const phone = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: text };
+  server.post<{ Body: Phone }>('/push', { schema: { body: phone } }, async (request, reply) => {
+    const session = sessionIn(request);
+    return reply.code(session && addPhone(session, request.body) ? 204 : 403).send();
+  });
+
+  server.post('/logout', async (request, reply) => {
+    const session = sessionIn(request);
+    if (session) endSession(session);
+    // Files that were shown lie in the browser's store, where the next person at this computer would find them.
+    return reply
+      .clearCookie(cookies.session, everywhere)
+      .clearCookie(cookies.login, everywhere)
+      .header('Clear-Site-Data', '"cache"')
+      .code(204)
+      .send();
+  });
+}
