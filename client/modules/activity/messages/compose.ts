@@ -23,12 +23,7 @@ const form = createForm([
     name: 'audience',
     label: 'To',
     kind: 'select',
-    options: [
-      { value: 'A', label: 'All' },
-      { value: 'S', label: 'Student' },
-      { value: 'T', label: 'Staff' },
-      ...labelled(kinds),
-    ],
+    options: labelled({ A: 'All', S: 'Student', T: 'Staff', ...kinds }),
     check(audience) {
       if (!audience) return 'Please select applicable to';
       return kinds[audience] && !state.place ? 'Please select batch' : undefined;

@@ -50,103 +50,115 @@ const noMark: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
 const isUnmarked = (subjects: readonly ResultSubject[]) =>
   subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
-/** `own`: the student reads them; staff see marks as they were sent. */
-export function panelOf(exam: Results['exams'][number], results: Results, own: boolean): Panel {
-  const { grades: bands, maxima, highest: tops, totals } = results;
+/** One exam with what the server tells beside it. `own`: the student reads it; staff see marks as they were sent. */
+function examOf(exam: Results['exams'][number], results: Results, own: boolean) {
+  const { grades: bands, maxima, highest, totals } = results;
+  const { id, name, theory, practical } = exam;
   const subjects = readSubjectTexts(exam);
-  const group = own ? subjects.at(-1)?.group : undefined;
-  const ownMaximum = ({ id }: ResultSubject) =>
-    maxima.findLast(one => one.exam === exam.id && one.subject === id && one.maximum !== -1)?.maximum;
-  const highest = ({ id }: ResultSubject) =>
-    tops.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
-  const best = (of: 'marks' | 'points') =>
-    Math.max(0, ...totals.filter(one => one.exam === exam.id).map(one => one[of]));
-  const { theory, practical } = exam;
-  /** An exam without a practical part marks such a subject as any other. */
-  const isPractical = ({ name }: ResultSubject) => practical > 0 && name.includes('Practical');
-  const graded = subjects.filter(one => one.graded);
-  const onlyGrades = graded.length > 0 && graded.length === subjects.length;
-
-  function lineOf(subject: ResultSubject): Line {
-    const { name: Subject, mark, absent } = subject;
-    const Highest = highest(subject);
-    if (absent)
-      return {
-        ...{ Subject, Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs' },
-        Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
-      };
-    if (subject.graded) {
-      if (isNone(mark)) return { Subject, ...noMark };
-      const Grade = gradeOfPoint(mark, bands);
-      return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
-    }
-    if (isNone(mark)) return { Subject, ...noMark, Highest };
-    const maximum = ownMaximum(subject) ?? (isPractical(subject) ? practical : undefined);
-    const grade = gradeOf(mark, maximum ?? theory + practical, bands);
-    const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
-    if (group === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
-    return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
-  }
-
-  const withoutBands: ResultPart[] =
-    group === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
-  const parts = bands[0] ? readLook(bands[0].look) : withoutBands;
-  const gradesAlone = !parts.includes('marks');
-  const hidden = new Set<Column>(
-    gradesAlone
-      ? ['Highest', 'Grade Pt.']
-      : optional.flatMap(([column, part]) => (parts.includes(part) ? [] : [column])),
-  );
-  const table = (sum: Line, names: Partial<Record<Column, string>> = {}) => {
-    const shown = columns.filter(column => !hidden.has(column));
-    return {
-      columns: shown.map(column => names[column] ?? column),
-      rows: [...subjects.map(lineOf), sum].map(line => shown.map(column => line[column] ?? '')),
-      summed: true,
-    };
+  return {
+    ...{ name, theory, practical, subjects, bands, own },
+    group: own ? subjects.at(-1)?.group : undefined,
+    onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
+    /** An exam without a practical part marks such a subject as any other. */
+    isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
+    ownMaximum: (subject: ResultSubject) =>
+      maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== -1)?.maximum,
+    highest: (subject: ResultSubject) =>
+      highest.findLast(one => one.exam === id && one.subject === subject.id && !isNone(one.highest))?.highest ?? '',
+    best: (of: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[of])),
   };
+}
+type Exam = ReturnType<typeof examOf>;
 
-  if (onlyGrades) {
-    const points = graded.reduce(
-      (sum, { mark, absent }) => sum + (absent || isNone(mark) ? 0 : Number.parseInt(mark, 10)),
-      0,
-    );
-    const total = gradeOf(points / graded.length, 10, bands);
-    const top = gradeOf(best('points') / graded.length, 10, bands)?.grade ?? '';
-    // The grades stand in the place of the marks.
-    hidden.add('Grade');
-    const none = isUnmarked(graded);
-    const result = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+function lineOf(exam: Exam, subject: ResultSubject): Line {
+  const { bands, own, group, onlyGrades, theory, practical } = exam;
+  const { name: Subject, mark, absent } = subject;
+  const Highest = exam.highest(subject);
+  if (absent)
     return {
-      title: exam.name,
-      note: gradesAlone || none ? '' : top,
-      ...table({ Subject: 'Total', ...result, Highest: top }, { Marks: 'Grade' }),
-      lines: gradesAlone || none ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
+      ...{ Subject, Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs' },
+      Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
     };
+  if (subject.graded) {
+    if (isNone(mark)) return { Subject, ...noMark };
+    const Grade = gradeOfPoint(mark, bands);
+    return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
   }
+  if (isNone(mark)) return { Subject, ...noMark, Highest };
+  const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
+  const grade = gradeOf(mark, maximum ?? theory + practical, bands);
+  const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
+  if (group === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
+  return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
+}
 
-  if (gradesAlone) hidden.add('Marks');
+/** What the institute shows of results. */
+function partsOf({ bands, group, onlyGrades }: Exam): readonly ResultPart[] {
+  if (bands[0]) return readLook(bands[0].look);
+  return group === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
+}
+/** Where marks are hidden, grades stand alone. */
+const hiddenWithout = (parts: readonly ResultPart[]): readonly Column[] =>
+  parts.includes('marks')
+    ? optional.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
+    : ['Highest', 'Grade Pt.'];
+function table(exam: Exam, hidden: readonly Column[], sum: Line, names: Partial<Record<Column, string>> = {}) {
+  const shown = columns.filter(column => !hidden.includes(column));
+  const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...sum }];
+  return {
+    title: exam.name,
+    columns: shown.map(column => names[column] ?? column),
+    rows: lines.map(line => shown.map(column => line[column] ?? '')),
+    summed: true,
+  };
+}
+
+function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
+  const { subjects, bands } = exam;
+  const points = subjects.reduce(
+    (sum, { mark, absent }) => sum + (absent || isNone(mark) ? 0 : Number.parseInt(mark, 10)),
+    0,
+  );
+  const total = gradeOf(points / subjects.length, 10, bands);
+  const top = gradeOf(exam.best('points') / subjects.length, 10, bands)?.grade ?? '';
+  const none = isUnmarked(subjects);
+  const sum = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+  const isTold = parts.includes('marks') && !none;
+  return {
+    // The grades stand in the place of the marks.
+    ...table(exam, [...hiddenWithout(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
+    note: isTold ? top : '',
+    lines: isTold ? [remarkOf(percent(points, subjects.length * 10), bands)] : [],
+  };
+}
+function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
+  const { subjects, bands, theory, practical } = exam;
+  const showsMarks = parts.includes('marks');
+  const hidden = [...hiddenWithout(parts), ...(showsMarks ? [] : (['Marks'] as const))];
   const marked = subjects.filter(one => !one.graded);
-  if (isUnmarked(marked)) return { title: exam.name, ...table({ Subject: 'Total', ...noMark }) };
+  if (isUnmarked(marked)) return table(exam, hidden, noMark);
   let [sum, most] = [0, 0];
   for (const subject of marked) {
     if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
-    most += ownMaximum(subject) ?? (isPractical(subject) ? 0 : theory + practical);
+    most += exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? 0 : theory + practical);
   }
   // Halves and tenths add up without a tail.
   sum = Math.round(sum * 100) / 100;
   const total = gradeOf(sum, most, bands);
   const share = most ? percent(sum, most) : undefined;
   return {
-    title: exam.name,
-    note: total && !gradesAlone ? `${sum}/${most}` : '',
-    ...table({
-      ...{ Subject: 'Total', Marks: `${sum}/${most}` },
-      ...(total && { 'Grade Pt.': total.point, Highest: `${best('marks')}/${most}`, Grade: total.grade }),
+    ...table(exam, hidden, {
+      Marks: `${sum}/${most}`,
+      ...(total && { 'Grade Pt.': total.point, Highest: `${exam.best('marks')}/${most}`, Grade: total.grade }),
     }),
+    note: total && showsMarks ? `${sum}/${most}` : '',
     lines: [
-      ...(gradesAlone ? [] : [`Percentage : ${share === undefined ? '' : share.toFixed(2)}`]),
+      ...(showsMarks ? [`Percentage : ${share === undefined ? '' : share.toFixed(2)}`] : []),
       parts.includes('remarks') && share !== undefined ? remarkOf(share, bands) : '',
     ],
   };
+}
+export function panelOf(...about: Parameters<typeof examOf>): Panel {
+  const exam = examOf(...about);
+  return (exam.onlyGrades ? panelOfGrades : panelOfMarks)(exam, partsOf(exam));
 }

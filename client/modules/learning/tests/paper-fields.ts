@@ -2,6 +2,7 @@
 import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/tests.ts';
 import type { Field } from '../../../kit/form.ts';
+import { labelled } from '../../../kit/select.ts';
 
 /** How it is answered; `quiz` is what a quiz is called there. */
 export const typeField = (quiz: string) =>
@@ -10,10 +11,7 @@ export const typeField = (quiz: string) =>
     label: 'Type',
     kind: 'choice',
     start: 'quiz',
-    options: [
-      { value: 'quiz', label: quiz },
-      { value: 'sheet', label: 'OMR' },
-    ],
+    options: labelled({ quiz, sheet: 'OMR' }),
     was: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
 export const paperFields = [
