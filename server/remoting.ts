@@ -171,6 +171,29 @@ export interface Sender {
   key?: string;
 }
 
+/** Where only one kind of institute has a method, it is found for those who belong to one. */
+function methodOf({ service, method }: WireCall, context: string, types: readonly string[]) {
+  const name = `${context} ${service}.${method}`;
+  const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
+  if (!found) throw new Refused(`There is no method ${service}.${method}.`);
+  return found;
+}
+/** Runs the handler with the records that the arguments name, and answers as the wire has it. */
+function handle(found: Served, sent: WireCall['args'], caller: Caller) {
+  if (!staysAtHome(found, sent, caller)) return notAllowed;
+  const args = readArguments(found, sent);
+  const refusal = findRecords(found, sent, args, caller);
+  if (refusal) return refusalToWire(refusal);
+  if (!readValues(found, args)) return invalid;
+  const toWire = (reply: unknown) => {
+    const wire = replyToWire(found.method.reply, reply);
+    return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
+  };
+  const reply = found.run(caller as never, args as never);
+  if (!(reply instanceof Promise)) return toWire(reply);
+  return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
+}
+
 async function answer(
   call: WireCall,
   context: string,
@@ -180,38 +203,22 @@ async function answer(
   key: string | undefined,
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
-  const name = `${context} ${call.service}.${call.method}`;
   const open = caller();
   // What was written in another account than the open one is still on its way.
   const isLate = !!open && !!page && page !== open.account;
-  const own = isLate ? visitor.session && callerWith(visitor.session, page) : open;
-  // Whose session has ended is told that, also where only one kind of institute has the method.
-  const types = own ? [own.type] : ['S', 'C'];
-  const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
-  if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
-  if (found.method.right === 'public')
-    return replyToWire(found.method.reply, await found.run(visitor as never, readArguments(found, call.args) as never));
+  const writer = isLate ? visitor.session && callerWith(visitor.session, page) : open;
+  // Whose session has ended is told that, whatever the institute.
+  const found = methodOf(call, context, writer ? [writer.type] : ['S', 'C']);
+  const { right, late, effect, reply: fields } = found.method;
+  if (right === 'public')
+    return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
   // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
   if (!open) throw new NotOpen('Please open your account again.');
-  const acting = !isLate || found.method.late ? own : undefined;
-  if (!acting) return { errorCode: lateCall };
-  if (!holds(acting, found.method.right)) return notAllowed;
-  const run = () => {
-    if (!staysAtHome(found, call.args, acting)) return notAllowed;
-    const args = readArguments(found, call.args);
-    const refusal = findRecords(found, call.args, args, acting);
-    if (refusal) return refusalToWire(refusal);
-    if (!readValues(found, args)) return invalid;
-    const toWire = (reply: unknown) => {
-      const wire = replyToWire(found.method.reply, reply);
-      return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
-    };
-    const reply = found.run(acting as never, args as never);
-    if (!(reply instanceof Promise)) return toWire(reply);
-    return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
-  };
-  if (found.method.effect === 'reads') return store.transaction(run);
-  const reply = await answerOnce(acting, key && `${key} ${name}`, run);
+  if (!writer || (isLate && !late)) return { errorCode: lateCall };
+  if (!holds(writer, right)) return notAllowed;
+  const run = () => handle(found, call.args, writer);
+  if (effect === 'reads') return store.transaction(run);
+  const reply = await answerOnce(writer, key && `${key} ${context} ${call.service}.${call.method}`, run);
   removeUnusedFiles();
   return reply;
 }
