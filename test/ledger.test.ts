@@ -95,7 +95,16 @@ test('the office books what came in, finds and cancels it, and follows up who as
   const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '5550100124', text: 'We look forward to your visit.' });
   await back.click();
-  await home.getByRole('button', { name: 'Close' }).click();
+  // The last remark was written and not sent.
+  await home.getByLabel('Add Remark').fill('Has found a place');
+  const close = home.getByRole('button', { name: 'Close' });
+  await close.click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('dialog')).toContainText('Leave without saving ?');
+  await home.getByRole('button', { name: 'No' }).click();
+  await home.getByRole('button', { name: 'Send remark' }).click();
+  await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Has found a place');
+  await close.click();
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(rita).toHaveCount(0);
   await home.getByRole('tab', { name: 'Closed' }).click();

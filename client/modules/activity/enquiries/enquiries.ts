@@ -116,6 +116,8 @@ async function open(enquiry: Enquiry) {
   async function close() {
     const saved = current();
     if (!(await askSure(`Close: ${saved.name}`))) return;
+    // A last remark that was written and not sent would be gone.
+    if (!(await editing.leave!())) return;
     const call = server.changeEnquiry({ id, name: '', phones: '', address: '', reminder: '', change: '2' });
     if (!(await ask(call))) return;
     // It goes to the end of the closed ones.
