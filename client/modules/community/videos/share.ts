@@ -10,7 +10,8 @@ import { isInstitute, isListed } from '../rights.ts';
 import { moduleTexts } from '../texts.ts';
 
 export async function share({ title, video, picture }: LibraryVideo) {
-  const main = state.pages.filter(page => isListed(page) && (page.ownerType.endsWith('@Y') || isInstitute(page)));
+  const shown = state.pages.filter(page => page.active && isListed(page));
+  const main = shown.filter(page => page.ownerType.endsWith('@Y') || isInstitute(page));
   const page = main.find(one => !isInstitute(one)) ?? main[0];
   if (!page) return say(moduleTexts.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
