@@ -27,8 +27,12 @@ export function insertBranch(organisation: number, name: string, head = 0) {
   addBranchPage(id);
   return id;
 }
-/** Who runs the caller's branch runs one that is added there too: nobody else could open it. Answers who that is. */
-export function shareAdministrators({ branch }: Caller, { id: added }: Branch) {
+/**
+ * Who runs the caller's branch runs one that is added there too: nobody else could open it. Answers who that is. Its SMS
+ * are still to be bought.
+ */
+export function equip({ branch }: Caller, { id: added }: Branch) {
+  store.run('update branch set sms_left = 0 where id = ?', added);
   const runs = "branch = ? and role = 'A' and active = 1";
   const administrators = store.all<{ id: number }>(`select id from account where ${runs}`, branch);
   store.run(

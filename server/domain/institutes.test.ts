@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { before, test } from 'node:test';
+import { unwritten } from '../../client/remote/client.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
+import { branchService } from '../../contract/services/branches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
@@ -9,6 +11,7 @@ import { courseService } from '../../contract/services/courses.ts';
 import { examService } from '../../contract/services/exams.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { resultService } from '../../contract/services/marks.ts';
+import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
@@ -280,4 +283,20 @@ test('no branch bears the number of its institute: calls tell the two apart by i
   applyInstitute(school.replace('7', String(next)).replace('8000000001', '8000000077'));
   const branches = store.all<{ id: number; name: string }>('select id, name from branch where organisation = ?', next);
   assert.deepEqual(branches, [{ id: next + 1, name: 'Main' }]);
+});
+
+test('a branch that is added in the app has its administrators, and SMS as soon as the file says so', async () => {
+  const summit = readFileSync(new URL('../demo/institutes/summit.yaml', import.meta.url), 'utf8');
+  await actAs('9000000009').service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
+  const write = () =>
+    actAs('9000000009', one => one.branchName === 'Hilltop')
+      .service(messageService)
+      .send({ audience: 'T', text: 'Welcome', to: '0', class: '0' }, unwritten);
+  await assert.rejects(write(), { code: 163 });
+  const listed = summit.replace(
+    'branches:\n',
+    'branches:\n  Hilltop:\n    administrators:\n      Omar Khan: 9000000009\n',
+  );
+  assert.deepEqual(applyInstitute(listed), ['Hilltop has 1000 more SMS.']);
+  await write();
 });

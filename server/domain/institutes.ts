@@ -77,7 +77,12 @@ function found(institute: Institute, report: Report): Place {
       branch = insertBranch(id, name, head);
       report.push(`Made the branch ${name}.`);
     }
-    store.run('insert into institute_branch(branch, name) values (?, ?) on conflict do nothing', branch, name);
+    // One that the app has added comes without any SMS.
+    store.run(
+      `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
+       on conflict do nothing`,
+      ...[name, branch],
+    );
   }
   const listed = store.all<{ name: string }>(
     'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',

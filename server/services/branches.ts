@@ -6,10 +6,10 @@ import {
   addressesOf,
   branchesOf,
   changeAddress,
+  equip,
   insertBranch,
   isTaken,
   renameBranch,
-  shareAdministrators,
   switchBranch,
 } from '../domain/branches.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -23,7 +23,7 @@ function add(caller: Caller, name: string) {
   const { organisation } = caller;
   if (isTaken(organisation, name)) return duplicate;
   const id = insertBranch(organisation, name);
-  const administrators = shareAdministrators(caller, { id });
+  const administrators = equip(caller, { id });
   addMissingGroups(organisation);
   tellMoved(caller, administrators);
   return { id };

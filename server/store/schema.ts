@@ -105,8 +105,13 @@ const tables = [
   databaseErrors,
 ];
 
-/** Nobody could open a branch that was added in the app: it gets the administrators of the head branch. */
+/**
+ * Nobody could open a branch that was added in the app: it gets the administrators of the head branch. Its SMS are still
+ * to be bought.
+ */
 const openBranches = `
+update branch set sms_left = 0 where not exists (select 1 from institute_branch i where i.branch = branch.id)
+  and not exists (select 1 from account o where o.branch = branch.id);
 insert into account(person, branch, role, since)
   select a.person, b.id, 'A', a.since from branch b
     join branch h on h.organisation = b.organisation and h.head = 1 join account a on a.branch = h.id
