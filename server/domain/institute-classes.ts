@@ -182,6 +182,39 @@ export function examine(
   }
 }
 
+type Questions = Institute['polls'][number]['questions'];
+/** Puts the file's questions in the place of a poll's. Answers whether they stood there already. */
+function keepQuestions(poll: number, questions: Questions) {
+  const asked = questions.map(({ name: text, value }) => [
+    text,
+    ...Array.from({ length: 5 }, (_, at) => value[at] ?? null),
+  ]);
+  const before = store.all<{ id: number } & Record<string, string | null>>(
+    'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
+    poll,
+  );
+  let isSame = before.length === asked.length;
+  for (const [at, question] of asked.entries()) {
+    const { id, ...row } = before[at] ?? {};
+    if (id && Object.values(row).every((value, at) => value === question[at])) continue;
+    isSame = false;
+    if (!id) {
+      store.run(
+        'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
+        ...[poll, ...question],
+      );
+      continue;
+    }
+    // Answers belong to the question as it was; those to the others stay.
+    store.run('delete from poll_answer where question = ?', id);
+    store.run(
+      'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
+      ...[...question, id],
+    );
+  }
+  for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
+  return isSame;
+}
 /** A poll is known by its text; one that is not in the file any more is closed, and its answers stay. */
 export function ask({ polls, branches }: Institute, { id, head, report, follows }: Place) {
   const classes = classesOf(head).filter(({ runs }) => runs);
@@ -202,35 +235,7 @@ export function ask({ polls, branches }: Institute, { id, head, report, follows 
         known?.id ??
         store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text.value);
       open.push(found);
-      const asked = poll.questions.map(({ name: text, value }) => [
-        text,
-        ...['', '', '', '', ''].map((_, at) => value[at] ?? null),
-      ]);
-      const before = store.all<{ id: number } & Record<string, string | null>>(
-        'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
-        found,
-      );
-      let isSame = before.length === asked.length;
-      for (const [at, question] of asked.entries()) {
-        const { id, ...row } = before[at] ?? {};
-        if (id && Object.values(row).every((value, at) => value === question[at])) continue;
-        isSame = false;
-        if (!id) {
-          store.run(
-            'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
-            ...[found, ...question],
-          );
-          continue;
-        }
-        // Answers belong to the question as it was; those to the others stay.
-        store.run('delete from poll_answer where question = ?', id);
-        store.run(
-          'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
-          ...[...question, id],
-        );
-      }
-      for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
-      if (isSame) continue;
+      if (keepQuestions(found, poll.questions)) continue;
       report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
     }
   }
