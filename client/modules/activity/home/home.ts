@@ -69,7 +69,7 @@ const tabButton = ({ name, label, open }: Tab) =>
 
 /** As offices know it: what is not named here stands at the end. */
 const order: readonly EntryName[] = [
-  ...(['activity', 'classWork', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
+  ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
   ...(['ownResults', 'ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions'] as const),
   ...(['branches', 'courses', 'setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];
@@ -83,12 +83,14 @@ export const menu = () =>
       open: open ?? (() => (state.tab = name)),
       ...(!open && { isShown: () => state.tab === name }),
     })),
-    // What a phone asks for stands there already.
-    ...shown('more').map(({ name, label, menu = label, open, entries }) => ({
-      name,
-      label: menu,
-      ...(entries ? { entries } : { open }),
-    })),
+    // What a phone asks for stands there already, and the chat beside this menu.
+    ...shown('more')
+      .filter(({ name }) => name !== 'classWork')
+      .map(({ name, label, menu = label, open, entries }) => ({
+        name,
+        label: menu,
+        ...(entries ? { entries } : { open }),
+      })),
   ].toSorted((one, other) => placeOf(one) - placeOf(other));
 
 const refresh = {
