@@ -28,7 +28,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await erp!.getByRole('heading', { name: 'Calendar' }).waitFor();
   await page.goBack();
   await expect(erp!.getByRole('heading', { name: 'Drive' })).toBeVisible();
-  await menu.getByRole('button', { name: 'Home' }).click();
+  await menu.getByRole('button', { name: 'Home', exact: true }).click();
   await expect(erp!.getByRole('heading', { name: '2026-27' })).toBeVisible();
   // What the home leads to has its entry in the menu too.
   await erp!.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
@@ -94,7 +94,7 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await expect(students).toBeVisible();
 
   // A receipt opens beside the others, and goes with its place there.
-  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Home' }).click();
+  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Home', exact: true }).click();
   await erp.getByRole('button', { name: 'Search' }).click();
   await erp.getByPlaceholder('search ...').fill('meera');
   await erp.getByRole('button', { name: /Meera Das/ }).click();
