@@ -13,7 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { writeSms } from '../messages/sms.ts';
 import { reminder, who } from './adding.ts';
@@ -117,7 +117,7 @@ async function open(enquiry: Enquiry) {
     const saved = current();
     if (!(await askSure(`Close: ${saved.name}`))) return;
     // A last remark that was written and not sent would be gone.
-    if (!(await editing.leave!())) return;
+    if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
     const call = server.changeEnquiry({ id, name: '', phones: '', address: '', reminder: '', change: '2' });
     if (!(await ask(call))) return;
     // It goes to the end of the closed ones.
