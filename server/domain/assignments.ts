@@ -156,7 +156,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
 export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', month: string) =>
   store
     .all<StoredAssignment & Submission & { submission: number }>(
-      `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating
+      `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
        ${from} join submission u on u.assignment = t.id and u.account = :account
        where s.branch = :branch and ${
          kind === 'open'
@@ -178,7 +178,8 @@ export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', mont
         remark: row.comment,
         created: wireTime(row.created),
         state: states[row.state],
-        rating: row.rating,
+        // Stars are for what was reviewed, not for what was sent since.
+        rating: row.reviewed === null ? 0 : row.rating,
         instructions: row.instructions,
         key: opaque('assignment', row.id),
         submission: opaque('submission', row.submission),

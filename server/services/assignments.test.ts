@@ -59,12 +59,11 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
   // The stars were for what was sent before.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
+  const listed = async () => find((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments);
+  assert.equal((await listed())?.rating, 0);
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await own()).reviewed, '1/2');
-  assert.equal(
-    find((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments)?.state,
-    'accepted',
-  );
+  assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
 });
 
 test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
