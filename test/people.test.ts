@@ -83,6 +83,15 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
   await expect(asha.page.getByText('Updated Successfully')).toBeHidden();
   await give();
   await expect(figures).toBeHidden();
+
+  // Rights that were changed and not saved would go with her.
+  await home.getByRole('checkbox', { name: 'Calendar' }).click();
+  await home.getByRole('tab', { name: 'Details' }).click();
+  await home.getByRole('button', { name: 'Terminate' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('dialog')).toContainText('Leave without saving ?');
+  await home.getByRole('button', { name: 'No' }).click();
+  await expect(home.getByRole('button', { name: 'Terminate' })).toBeVisible();
 });
 
 test("a new number of one's own is proved before it signs in", async ({ phone, person, server }) => {
