@@ -7,6 +7,7 @@ test('whole tags that are allowed are markup, without what they may not carry; a
     ['<b>x</b><br>y', '<b>x</b><br>y'],
     ['<b onclick="x()">q</b>', '<b>q</b>'],
     ['<a href="javascript:x">y</a>', '<a>y</a>'],
+    ['<a href=" https://a.in ">y</a>', '<a href="https://a.in">y</a>'],
     [
       `<a TITLE='"<b>" onclick=x' href=https://a.in>y</a>`,
       '<a title="&quot;&lt;b&gt;&quot; onclick=x" href="https://a.in">y</a>',

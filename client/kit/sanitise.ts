@@ -46,7 +46,7 @@ function tagOf(name: string, text: string) {
   const written = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
     const attribute = word.toLowerCase();
     if (!known.includes(attribute)) return '';
-    const value = values.find(Boolean) ?? '';
+    const value = (values.find(Boolean) ?? '').trim();
     if (/^(href|cite)$/.test(attribute) && !isLive.test(value)) return '';
     return ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
   });
