@@ -55,6 +55,8 @@ export interface Screen {
   heading?(): TemplateResult;
   /** Asked before the screen is left by its back control; false keeps it. */
   leave?(): boolean | Promise<boolean>;
+  /** What is lost then, where the title doesn't say it: "Marks of 7 B". */
+  loses?: string;
   /** Something is written here that would end with the page: a browser asks before it is closed or loaded anew. */
   unsaved?(): boolean;
   /** After it was left. */
@@ -281,7 +283,7 @@ export const askSure = (about: string, danger = false) => showConfirm(undefined,
 export const leaveUnsaved = async (
   isChanged: () => boolean,
   question = 'Leave without saving ?',
-  about = `Not saved: ${nameOf(top().screen)}`,
+  about = `Not saved: ${top().screen.loses ?? nameOf(top().screen)}`,
 ) => leavesSaving || !isChanged() || showConfirm(question, 'loses', about);
 
 export interface MenuItem {

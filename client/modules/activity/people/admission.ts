@@ -74,6 +74,7 @@ export async function admitTo(place: Place) {
     formScreen({
       title: placeName(place),
       purpose: 'New student',
+      loses: `New student in ${placeName(place)}`,
       form,
       closes: true,
       async save(entry) {

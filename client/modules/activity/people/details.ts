@@ -27,6 +27,7 @@ export const bloodGroup = {
   label: 'Blood Group',
   kind: 'select',
   options: bloodGroups.map(value => ({ value, label: value })),
+  placeholder: 'Optional',
 } as const satisfies Field;
 
 export const dateOfBirth = {

@@ -26,6 +26,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
     title,
+    loses: `Marks of ${name}`,
     purpose: subject =>
       subject ? `${name}${subject.graded ? '' : `, out of ${highest(subject)}`}` : `Choose a subject to mark ${name}`,
     subjects,

@@ -22,6 +22,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle} ${section}`,
     title,
+    loses: `Ratings of ${name}`,
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,

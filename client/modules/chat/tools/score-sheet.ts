@@ -26,6 +26,8 @@ interface Sheet<S extends Subject> {
   /** Names what is typed and not saved yet. */
   name: string;
   title: string;
+  /** What is lost when it is left unsaved. */
+  loses: string;
   /** Whose scores, and what there is to know about them. */
   purpose(subject: S | undefined): string;
   subjects: readonly S[];
@@ -186,6 +188,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   fill([]);
   const screen: Screen = {
     title,
+    loses: sheet.loses,
     purpose: () => sheet.purpose(state.subject),
     full: true,
     alone: true,
