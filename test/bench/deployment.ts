@@ -128,6 +128,11 @@ async function startWithMany(): Promise<Figure[]> {
 
 /** Milliseconds in which each phone finds a moment to look for news. */
 const spread = 25_000;
+/** A phone asks for its stream again until it has one: a server takes so many connections at once, and no more. */
+async function openStream(url: string, cookie: string): Promise<unknown> {
+  const asked = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
+  return asked.catch(() => wait(1000).then(() => openStream(url, cookie)));
+}
 /** All streams open in the same second. */
 async function comeBack(): Promise<Figure[]> {
   const server = await startServer();
@@ -141,7 +146,7 @@ async function comeBack(): Promise<Figure[]> {
   const times: number[] = [];
   await Promise.all(
     cookies.map(async cookie => {
-      await fetch(`${server.url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
+      await openStream(server.url, cookie);
       opened = performance.now() - began;
       await wait(Math.random() * spread);
       const own = phone(server.url, cookie);
