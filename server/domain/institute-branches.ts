@@ -9,7 +9,8 @@ import { keepPerson, personOf } from './persons.ts';
 import { type Place, type Report, type Row, settle } from './settling.ts';
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
-export function appoint({ branches }: Institute, { id, report }: Place) {
+export function appoint({ branches }: Institute, { id, head, report }: Place) {
+  const gone: string[] = [];
   for (const { name: branchName, value } of branches) {
     const branch = store.one<{ id: number; administrators: string; sms_bought: number } & Holding>(
       `select b.id, b.held_from, b.held_after, i.administrators, i.sms_bought from branch b join institute_branch i on i.branch = b.id
@@ -19,15 +20,13 @@ export function appoint({ branches }: Institute, { id, report }: Place) {
     const wanted = value.administrators.map(({ name, value: phone }) => `${phone} ${name}`);
     const before = branch.administrators.split('\n').filter(Boolean);
     for (const one of wanted.filter(one => !before.includes(one))) {
-      const known = administrator(branch.id, one);
-      const isBack = known && store.run('update account set active = 1 where id = ? and active = 0', known);
-      if (!known) addAdministrator(branch.id, one);
-      if (!known || isBack)
-        report.push(`${nameIn(one)} is an administrator of ${branchName}${isBack ? ' again' : ''}.`);
+      const came = admit(branch.id, one);
+      if (came) report.push(`${nameIn(one)} is an administrator of ${branchName}${came === 'back' ? ' again' : ''}.`);
+      if (branch.id === head) for (const added of unnamed(id)) admit(added.id, one);
     }
     for (const one of before.filter(one => !wanted.includes(one))) {
-      const known = administrator(branch.id, one);
-      if (known) store.run('update account set active = 0 where id = ?', known);
+      const known = dismiss(branch.id, one);
+      gone.push(one);
       report.push(
         known
           ? `${nameIn(one)} is no administrator of ${branchName} any more.`
@@ -46,6 +45,7 @@ export function appoint({ branches }: Institute, { id, report }: Place) {
       ...[wanted.join('\n'), bought, branch.id],
     );
   }
+  for (const one of gone) if (!runsAny(id, one)) for (const added of unnamed(id)) dismiss(added.id, one);
 }
 interface Holding {
   id: number;
@@ -150,7 +150,31 @@ const administrator = (branch: number, one: string) =>
     "select id from account where person = ? and branch = ? and role = 'A'",
     ...[personOf(partsOf(one)) ?? 0, branch],
   )?.id;
-function addAdministrator(branch: number, one: string) {
+/** Answers how somebody came who did not run the branch until now. */
+function admit(branch: number, one: string) {
+  const known = administrator(branch, one);
+  if (known) return store.run('update account set active = 1 where id = ? and active = 0', known) ? 'back' : undefined;
   const person = keepPerson(partsOf(one));
   store.insert("insert into account(person, branch, role, since) values (?, ?, 'A', ?)", person, branch, now());
+  return 'new';
 }
+function dismiss(branch: number, one: string) {
+  const known = administrator(branch, one);
+  if (known) store.run('update account set active = 0 where id = ?', known);
+  return known;
+}
+/**
+ * Branches that were added in the app, and that the file does not name: who comes to the head branch runs them too, and
+ * who runs no other branch any more leaves them.
+ */
+const unnamed = (organisation: number) =>
+  store.all<{ id: number }>(
+    'select id from branch where organisation = ? and id not in (select branch from institute_branch)',
+    organisation,
+  );
+const runsAny = (organisation: number, one: string) =>
+  !!store.one(
+    `select 1 from account a join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
+     where a.person = ? and a.role = 'A' and a.active = 1 and b.organisation = ?`,
+    ...[personOf(partsOf(one)) ?? 0, organisation],
+  );

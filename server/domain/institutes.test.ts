@@ -300,3 +300,19 @@ test('a branch that is added in the app has its administrators, and SMS as soon 
   assert.deepEqual(applyInstitute(listed), ['Hilltop has 1000 more SMS.']);
   await write();
 });
+
+test('who takes the place of an administrator in the file also runs what the app has added', async () => {
+  const lake = 'number: 4711\nname: Lake School\nkind: school\nbranches:\n  Main:\n    administrators:\n      ';
+  const [rita, lata] = ['Rita Paul: 8000000041', 'Lata Das: 8000000042'];
+  applyInstitute(lake + rita);
+  await actAs('8000000041').service(branchService).addBranch({ name: 'Valley' }, unwritten);
+  const branches = () => ['8000000041', '8000000042'].map(phone => accountsOf(phone).map(one => one.branchName));
+  for (const [file, expected] of [
+    [rita, [['Main', 'Valley'], []]],
+    [lata, [[], ['Main', 'Valley']]],
+    [rita, [['Main', 'Valley'], []]],
+  ] as const) {
+    applyInstitute(lake + file);
+    assert.deepEqual(branches(), expected);
+  }
+});
