@@ -50,9 +50,10 @@ serve(meetingService, {
   deleteCycle: (_, { id: { id } }) => removeUnused('cycle', id),
 
   switchCycle(caller, { value, id: cycle, what }) {
-    if (value === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
-    const isNew = value === 'published' && !isPublished(cycle);
-    switchCycle(cycle, what, value === what);
+    const isOn = value === what;
+    if (isOn && what === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
+    const isNew = isOn && what === 'published' && !isPublished(cycle);
+    switchCycle(cycle, what, isOn);
     if (isNew) tellReports(caller, cycle);
     return { record: cycle.id };
   },
