@@ -1,4 +1,5 @@
 /** The service of worksheets: a class gets one, students hand it in, and the teacher sees who has. */
+import { isDay } from '../../contract/dates.ts';
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
@@ -21,6 +22,7 @@ const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
 function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
   if (group?.kind !== 'S') return notAllowed;
+  if (!isDay(`${year}-${month}-01`)) return invalid;
   return { days: daysWith(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
 
