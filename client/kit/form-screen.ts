@@ -40,10 +40,12 @@ interface FormScreen<Values> extends Partial<Screen> {
   keeps?: boolean;
   /** Under the fields: a keypad, say. */
   more?(): TemplateResult | string;
+  /** What was sent before: at a desk it stands under the button. */
+  earlier?(): TemplateResult;
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
-  const { form, beside = [], save, button = 'Save', danger, closes, edits, keeps, more, ...screen } = options;
+  const { form, beside = [], save, button = 'Save', danger, closes, edits, keeps, more, earlier, ...screen } = options;
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
@@ -56,12 +58,14 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   }
   return {
     full: true,
-    actions: () => [{ label: button, danger, run }],
+    actions: () => (WEB && earlier ? [] : [{ label: button, danger, run }]),
     view: () =>
       html`<form class="form" @submit=${(event: Event) => {
         event.preventDefault();
         void run();
-      }}>${form.fields()}${more?.()}<button hidden></button></form>`,
+      }}>${form.fields()}${more?.()}${
+        WEB && earlier ? html`<button class="main">${button}</button>` : ''
+      }${earlier?.()}<button hidden></button></form>`,
     unsaved: () => [form, ...beside].some(one => one.isLoose()),
     async leave() {
       if (keeps) return true;

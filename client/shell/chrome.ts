@@ -15,13 +15,17 @@ const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
 /** Messages lie over the title, the one thing of a screen that nobody uses; controls are all around it. */
 const narrowest = 140;
 function titlePlace() {
-  const frame = document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
+  const frame =
+    // Who works in the small page beside looks there.
+    (WEB && document.activeElement?.closest<HTMLIFrameElement>('#frames.open .beside iframe')) ||
+    document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
   const title = screen?.querySelector('.heading h1');
   const [box, around] = [title?.getBoundingClientRect(), frame?.getBoundingClientRect()];
   if (!screen || !box || box.width < narrowest) return '';
   // A new screen is still sliding in: its title counts where it comes to rest.
-  const left = box.left - screen.getBoundingClientRect().left + screen.offsetLeft;
+  const rest = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
+  const left = box.left - screen.getBoundingClientRect().left + rest;
   return `left:${left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
 }
 

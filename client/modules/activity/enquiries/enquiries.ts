@@ -15,8 +15,9 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
+import { may } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
-import { reminder, who } from './adding.ts';
+import { addEnquiry, reminder, who } from './adding.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -48,7 +49,10 @@ async function showThose({ id }: Class) {
   go({
     title: 'Enquiry',
     stays: true,
-    actions: () => [{ label: 'Send SMS', run: writeToListed }],
+    actions: () => [
+      ...(WEB && may('mnMnu_9') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
+      { label: 'Send SMS', run: writeToListed },
+    ],
     view: () =>
       enquiries.view(
         one =>

@@ -63,7 +63,7 @@ const ownScreen = formScreen({
   button: 'Apply',
   keeps: true,
   save: ({ from, to, reason }) => ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
-  more: () => html`<h2>Previous Applications</h2>${list()}`,
+  earlier: () => html`<h2>Previous Applications</h2>${list()}`,
 });
 export async function showOwnLeave() {
   if (await applications.open(async () => (await ask(own.leaves(), { cover: true }))?.leaves)) go(ownScreen);

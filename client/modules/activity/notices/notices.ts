@@ -20,6 +20,7 @@ import { oneLine } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
+import { may } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
 
 const server = serviceOf(noticeService);
@@ -122,6 +123,7 @@ const noticeRow = (notice: Notice) => {
 const list: Screen = {
   title: 'Notice',
   look: 'notices',
+  actions: () => (WEB && may('mnMnu_17') ? [{ label: '+ Notice', run: writeNotice }] : []),
   view: () => sent.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
 };
 export async function showNotices() {

@@ -40,7 +40,7 @@ const screen = formScreen({
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },
-  more: () => notes('Previous Suggestions', state.sent),
+  earlier: () => notes('Previous Suggestions', state.sent),
 });
 
 export async function openSuggestionBox() {
