@@ -38,7 +38,14 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect(group(office, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(office, '7 B')).toHaveCount(1);
   await nina.go('Switch');
-  await expect(nina.page.getByRole('button', { name: /Nina Paul/ })).toContainText('(8 B)');
+  const row = nina.page.getByRole('button', { name: /Nina Paul/ });
+  await expect(row).toContainText('(8 B)');
+
+  // The line comes back, and what was told meanwhile is looked for.
+  await nina.page.context().setOffline(true);
+  await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', id: to.classId });
+  await nina.page.context().setOffline(false);
+  await expect(row).toContainText('(Eight B)');
 });
 
 test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {

@@ -28,6 +28,7 @@ function reopen() {
   opening = setTimeout(open);
 }
 function open() {
+  clearTimeout(opening);
   if (stream) missed ??= 'here';
   const began = performance.now();
   stream?.close();
@@ -83,7 +84,10 @@ export const push = {
   },
 };
 
-/** A stream can die unnoticed while the phone sleeps. */
+/** A stream can die unnoticed while the phone has no line, and what came through it then could not be looked for. */
+window.addEventListener('online', () => stream && open());
+
+/** It can also die while the phone sleeps. */
 const nap = 60_000;
 let asleep = 0;
 document.addEventListener('visibilitychange', () => {
