@@ -46,7 +46,7 @@ function toolButtons(group: Group) {
 }
 
 const groupRow = (group: Group) => html`
-  <li class="group" aria-current=${group === thread.group ? 'true' : nothing}>
+  <li class="group ${WEB && group.name.length > 9 ? 'long' : ''}" aria-current=${group === thread.group ? 'true' : nothing}>
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
       <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsent(group)}${
