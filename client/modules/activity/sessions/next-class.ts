@@ -44,6 +44,7 @@ async function showWaiting(choice: Choice, session: string) {
 }
 
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
+const laterThan = (id: string) => institute.sessions.filter(({ starts }) => starts > startOf(id));
 function createChoiceForm(choice: Choice) {
   const form = createForm([
     {
@@ -61,7 +62,7 @@ function createChoiceForm(choice: Choice) {
       name: 'to',
       label: 'To',
       kind: 'select',
-      options: () => optionsOf(institute.sessions.filter(({ starts }) => starts > startOf(choice.source))),
+      options: () => optionsOf(laterThan(choice.source)),
       async changed(session) {
         Object.assign(choice, { target: session, to: [], targets: {} });
         if (!session) return;
@@ -129,6 +130,8 @@ export function promoteStudents() {
     title: 'Promote Students',
     look: 'next-class',
     full: true,
+    purpose: () =>
+      choice.source && !laterThan(choice.source).length ? 'No session follows this one yet: add it first' : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
