@@ -325,7 +325,7 @@ export async function handleAppBack() {
 }
 
 /** Beside a menu there is room to say what is added. */
-const isSaid = (drawing: IconName) => WEB && room.hasMenu && drawing === 'plus';
+const isSaid = (drawing: IconName) => room.hasMenu && drawing === 'plus';
 const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>
   drawing && !isSaid(drawing)
     ? html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
