@@ -112,9 +112,16 @@ function filters() {
 }
 const classOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
 
+/** Their author would look for it in the menu. */
+const publisherHint = () =>
+  state.tab === 'Draft' && !state.publishes && records.rows.some(({ kind }) => kind === 'exam')
+    ? 'The office publishes exams'
+    : undefined;
+
 const add = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
+  purpose: publisherHint,
   look: 'exams',
   actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: add }] : []),
   view: () => html`
