@@ -23,11 +23,11 @@ interface Written {
   next?: { text: string; write(text: string): unknown; add(): unknown };
 }
 
-/** The first text that can't be an option. */
-export function wrongOption(texts: readonly string[], longest: number) {
+/** The first text that can't be an option. Its fault stands below all of them, so it says whose it is. */
+export function wrongOption(texts: readonly string[], longest: number, mark: Written['mark']) {
   const problems = texts.map(typed => checkRule(typed.trim(), text(1, longest)));
   const at = problems.findIndex(Boolean);
-  return { at, problem: problems[at] };
+  return { at, problem: at < 0 ? undefined : `Option ${mark(at)}: ${problems[at]}` };
 }
 
 /** Their boxes, with the one that adds another. */

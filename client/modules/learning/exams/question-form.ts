@@ -68,8 +68,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       label: 'Options',
       start: blank,
       when: isObjective,
-      check: () => wrongOption(options(), limits.option).problem,
-      focus: () => optionBoxes()[wrongOption(options(), limits.option).at]?.focus(),
+      check: () => wrong().problem,
+      focus: () => optionBoxes()[wrong().at]?.focus(),
     },
     {
       name: 'correct',
@@ -94,6 +94,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     return form.values.type === 'options' && !isShared();
   }
   const options = (): string[] => JSON.parse(form.values.options || blank);
+  const wrong = () => wrongOption(options(), limits.option, letter);
   const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
 
   function addOption() {

@@ -39,8 +39,8 @@ function createQuiz(test: Test) {
       name: 'options',
       label: 'Options',
       words: texts => (JSON.parse(texts) as string[]).join(' / '),
-      check: () => wrongOption(optionTexts(), limits.option).problem,
-      focus: () => optionBoxes()[wrongOption(optionTexts(), limits.option).at]?.focus(),
+      check: () => wrong().problem,
+      focus: () => optionBoxes()[wrong().at]?.focus(),
     },
     {
       name: 'correct',
@@ -53,6 +53,8 @@ function createQuiz(test: Test) {
     const texts = JSON.parse(form.values.options || '[]') as string[];
     return Array.from({ length: test.options }, (_, at) => texts[at] ?? '');
   };
+  const number = (at: number) => at + 1;
+  const wrong = () => wrongOption(optionTexts(), limits.option, number);
   const place = () => state.questions.findIndex(({ id }) => id === state.current);
 
   async function load() {
@@ -171,7 +173,7 @@ function createQuiz(test: Test) {
     <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
       ${optionsToWrite({
         texts: optionTexts(),
-        mark: at => at + 1,
+        mark: number,
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
