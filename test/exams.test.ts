@@ -53,6 +53,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await exam.getByRole('button', { name: 'Next' }).click();
   await exam.getByRole('radio', { name: 'Mango tree' }).click();
   await exam.getByRole('radio', { name: 'Pitcher plant' }).click();
+  await exam.getByLabel('Mark for review').check();
   await exam.getByRole('button', { name: 'Next' }).click();
   await exam.getByLabel('Answer', { exact: true }).fill('It lacks nitrogen');
   const chooser = nina.page.waitForEvent('filechooser');
@@ -82,7 +83,9 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await server.start();
   await expect(rest.getByRole('status').getByText('Saved')).toBeVisible();
 
-  expect((await answersOf(again)).map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  const saved = await answersOf(again);
+  expect(saved.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  expect(saved.map(({ review }) => review)).toEqual([false, true, false]);
   await expect.poll(() => photosOfThird(again)).toHaveLength(1);
   await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: 98 });
 

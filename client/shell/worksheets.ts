@@ -85,7 +85,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
     if (reply.code > 0) return showError('Oops!! Please try again!');
-    if (reply.institute !== 'Y' && reply.number !== 'Y') return showError('Feature Not Enabled. Contact Admin');
+    if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
   // Meanwhile an account was opened, or the person has left.
   if (before !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;

@@ -1,6 +1,6 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
-import { as, does, type ReplyOf, reads, service, type Wired } from '../service.ts';
+import { as, does, type ReplyOf, reads, service, valued, type Wired } from '../service.ts';
 
 /** How the service answers in `code`. */
 export const loginCode = {
@@ -60,11 +60,11 @@ export const appLoginService = service(
     checkPin: does('validatePin', 'public', 'person pin', { code: as<number>() }),
     signIn: does('refreshUser', 'public', 'person uuid model token pin', signedIn),
     register: does('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
-    /** "Y" where the institute, or this number alone, has worksheets. */
+    /** Whether one of the institutes, or this number alone, has worksheets. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),
-      institute: as<string>('ecode'),
-      number: as<string>('evcode'),
+      institute: valued('yes', 'ecode'),
+      number: valued('yes', 'evcode'),
     }),
     moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),

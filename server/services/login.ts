@@ -107,11 +107,10 @@ servePublic(appLoginService, {
 
   findWorksheets(_, { organisations, phone }) {
     const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
-    const enabled = asked.some(hasWorksheets);
     return {
       code: code.ok,
-      institute: enabled ? 'Y' : 'N',
-      number: isTrial(settings.deployment.trial, phone) ? 'Y' : 'N',
+      institute: asked.some(hasWorksheets),
+      number: isTrial(settings.deployment.trial, phone),
     };
   },
 

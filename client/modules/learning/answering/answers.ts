@@ -3,8 +3,10 @@
  * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
  * arrives later.
  */
+import { recordFromWire, type Wired } from '../../../../contract/service.ts';
 import { sittingService } from '../../../../contract/services/exams.ts';
 import { answers, keptReplies } from '../../../../contract/tables.ts';
+import { flag } from '../../../../contract/wire.ts';
 import { readAccounts } from '../../../device/accounts.ts';
 import { storage } from '../../../device/storage.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
@@ -28,10 +30,8 @@ export interface Given {
   /** To be looked at again. */
   review: boolean;
 }
-/** An answer as the device keeps it, whichever version of the app wrote it. */
-export interface Entry extends Omit<Given, 'review'> {
-  /** "Y" or "N". */
-  review: string;
+/** An answer on its way. */
+export interface Entry extends Given {
   /** In an exam its plain id, in a test `inTest` of the id that calls take. */
   question: string;
   /** Names the sheet and the device's turn. */
@@ -39,6 +39,12 @@ export interface Entry extends Omit<Given, 'review'> {
   /** The server's time, in milliseconds. */
   given: number;
 }
+
+/** As the device keeps it, whichever version of the app wrote it. */
+interface KeptEntry extends Omit<Entry, 'review'> {
+  review: string;
+}
+const entryFields: Wired<Entry> = { review: 'review:yes' };
 
 const testMark = 'test ';
 export const inTest = (key: string) => testMark + key;
@@ -89,6 +95,11 @@ export async function readKept<Value>(name: string): Promise<Value | undefined> 
   const value = row?.value ?? storage.get(beside(name));
   return value && JSON.parse(value);
 }
+/** An answer as it was given last on this phone, whether or not the server has it. */
+export async function readAnswer(question: string) {
+  const found = await readKept<KeptEntry>(`answer ${question}`);
+  return found && recordFromWire<Entry>(found, entryFields);
+}
 /** Everything whose name begins so. */
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await ready;
@@ -103,8 +114,8 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
 
 /** The database answers later; a page that is closed meanwhile finds the answer here. */
 const journalOf = (account: string) => `exmout${account}`;
-const inJournal = (of = account.id) => storage.read<Record<string, Entry>>(journalOf(of)) ?? {};
-function writeJournal(entries: Record<string, Entry>, of = account.id) {
+const inJournal = (of = account.id) => storage.read<Record<string, KeptEntry>>(journalOf(of)) ?? {};
+function writeJournal(entries: Record<string, KeptEntry>, of = account.id) {
   try {
     if (Object.keys(entries).length) storage.write(journalOf(of), entries);
     else storage.remove(journalOf(of));
@@ -113,7 +124,7 @@ function writeJournal(entries: Record<string, Entry>, of = account.id) {
   }
 }
 /** Takes an answer out of the journal unless a newer one stands there. */
-function strike({ question, given }: Entry, of = account.id) {
+function strike({ question, given }: Pick<Entry, 'question' | 'given'>, of = account.id) {
   const left = inJournal(of);
   if (left[question]?.given !== given) return;
   delete left[question];
@@ -121,7 +132,7 @@ function strike({ question, given }: Entry, of = account.id) {
 }
 /** What the database has for as long as the window lasts: in the journal it waits for the server. */
 const held = new Map<string, number>();
-async function storeEntry(entry: Entry) {
+async function storeEntry(entry: KeptEntry) {
   const { question, sheet, answer, files, review, given } = entry;
   await ready;
   const [name, text] = [`answer ${question}`, JSON.stringify(entry)];
@@ -172,8 +183,8 @@ export function save(entry: Entry, typing = false) {
   // The server takes the newest: two answers of one millisecond are still two.
   const given = Math.max((last.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   last.set(entry.question, given);
-  const stamped = { ...entry, given };
-  writeJournal({ ...inJournal(), [entry.question]: stamped });
+  const kept = { ...entry, review: flag(entry.review), given };
+  writeJournal({ ...inJournal(), [entry.question]: kept });
   outbox.waiting ||= 1;
   void storeAll();
   if (typing) pause ??= setTimeout(flush, 2000);
@@ -192,15 +203,16 @@ async function waiting(): Promise<Waiting[]> {
       .filter(({ phone }) => phone === account.phone)
       .map(({ id }) => id),
   ];
-  const stored = await rows<Waiting>(
+  const stored = await rows<KeptEntry & { account: string }>(
     `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account} IN (${ids.map(() => '?')}) ORDER BY given`,
     ...ids,
   );
   const journals = new Map(ids.map(id => [id, inJournal(id)]));
-  return [
+  const all = [
     ...stored.filter(({ account: whose, question }) => !journals.get(whose)?.[question]),
     ...[...journals].flatMap(([id, entries]) => Object.values(entries).map(entry => ({ ...entry, account: id }))),
   ];
+  return all.map(entry => recordFromWire<Waiting>(entry, entryFields));
 }
 /** What the server does not have yet of the open account, by question. */
 export const unsent = async () =>
@@ -210,7 +222,7 @@ export const unsent = async () =>
 async function deliver({ question, sheet, answer, given, files, review }: Entry, account: string) {
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (!question.startsWith(testMark))
-    return (await service.saveAnswer({ question, sheet, answer, given, files, review: review === 'Y' }, options)).time;
+    return (await service.saveAnswer({ question, sheet, answer, given, files, review }, options)).time;
   const choice = { sheet, question: testKey(question), option: answer, last: false, given };
   return (await tests.saveChoice(choice, options)).time;
 }
@@ -233,7 +245,7 @@ function done(entry: Waiting) {
 }
 
 /** An answer that the server did not take, and the code that says why. */
-export type Refusal = Entry & { code: number };
+export type Refusal = Omit<Entry, 'review'> & { code: number };
 /** Under this they stay on the phone, to be read. */
 export const refusedName = 'refused ';
 export const countRefused = async () => {
@@ -298,7 +310,7 @@ export async function sendAll(longest = 3000) {
 export async function sendLeft(sendPhotos: () => unknown) {
   await storeAll();
   // The clock starts anew with the page, and may be a second behind the one before.
-  for (const { question, given } of await readAllKept<Entry>('answer '))
+  for (const { question, given } of await readAllKept<KeptEntry>('answer '))
     last.set(question, Math.max(last.get(question) ?? 0, given));
   if (draftsNamed(photoDraft).length) void sendPhotos();
   void countRefused();

@@ -5,7 +5,7 @@ import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
-import { clock, type Entry, photoDraft, readKept, save } from '../answering/answers.ts';
+import { clock, photoDraft, readAnswer, save } from '../answering/answers.ts';
 
 interface Photos {
   composer: Composer;
@@ -54,13 +54,13 @@ export const withPhotosLeft = () => draftsNamed(photoDraft).map(name => name.spl
 
 /** Photos whose paper is closed belong to the answer as it was last given. */
 export async function addToKept(question: string, files: string) {
-  const entry = await readKept<Entry>(`answer ${question}`);
+  const entry = await readAnswer(question);
   if (entry) save({ ...entry, files });
 }
 /** Goes on with those of an earlier run of the page. */
 export async function sendLeftPhotos() {
   for (const question of withPhotosLeft()) {
-    const entry = await readKept<Entry>(`answer ${question}`);
+    const entry = await readAnswer(question);
     if (entry && !open.has(question)) photosOf(question, entry.files, files => void addToKept(question, files));
   }
   for (let pause = 3000; [...open.values()].some(({ composer }) => composer.busy); pause *= 2) {

@@ -6,7 +6,6 @@ import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
-import { flag } from '../../../../contract/wire.ts';
 import { device } from '../../../device/device.ts';
 import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
@@ -91,7 +90,7 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => 
   questions: reply.questions.map(question => {
     const own = known.get(question.id);
     return own?.sheet === question.key
-      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review === 'Y' }
+      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review }
       : question;
   }),
 });
@@ -145,7 +144,7 @@ const photosFor = (question: SatQuestion) =>
   );
 /** After the end only photos arrive, which were taken before it. */
 const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing, taken = clock.now()) => {
-  const answer = { ...given, review: flag(given.review), question: question.id, sheet: question.key };
+  const answer = { ...given, question: question.id, sheet: question.key };
   save({ ...answer, given: Math.min(taken, endOf(state.exam)) }, typing);
 };
 

@@ -145,7 +145,7 @@ export function choose(question: TestQuestion, option: number) {
     sheet: paper.sheet,
     answer: String(option),
     files: '',
-    review: 'N',
+    review: false,
     given,
   };
   save(entry);
