@@ -90,7 +90,10 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await nina.click();
   await erp.getByRole('button', { name: 'Yes' }).click();
   await expect(name).toHaveValue('Nina Paul');
-  await page.keyboard.press('Escape');
+  // A reload leads back to the student, and from there the way is as before.
+  await page.reload();
+  await expect(name).toHaveValue('Nina Paul');
+  await erp.getByRole('button', { name: 'Back' }).last().click();
   await expect(students).toBeVisible();
 
   // A receipt opens beside the others, and goes with its place there.

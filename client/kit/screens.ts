@@ -63,11 +63,15 @@ export interface Screen {
   left?(): void;
   /** Reads anew what no reading shows: after others lay over it, or once a save has ended, well or badly. */
   again?(): unknown;
+  /** Opens the record that was open over it before a reload, unless that is gone. Only a desk asks for it. */
+  reopen?: ((record: string) => unknown) | undefined;
 }
 
 interface Entry {
   key: number;
   screen: Screen;
+  /** What the screen below finds again by it. */
+  record?: string | false;
   /** The saves that had ended when it was read. */
   known: number;
   /** What opened it: the focus goes back there. */
@@ -117,11 +121,15 @@ export function syncShell() {
 }
 
 const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title());
-/** Opens a screen over the one on view; two taps on one thing open it once. */
-export function go(screen: Screen) {
+/**
+ * Opens a screen over the one on view; two taps on one thing open it once. `record` is what it shows, for a screen below
+ * that can `reopen` it.
+ */
+export function go(screen: Screen, record: string | false = false) {
   if (top().screen === screen || (isRepeated() && nameOf(top().screen) === nameOf(screen))) return;
   closeLayers();
   stack.push({ key: ++keys, screen, known: savesEnded(), from: document.activeElement });
+  if (WEB) top().record = record;
   tell('leaveScreen');
   syncShell();
   void focusHeading();
@@ -150,6 +158,8 @@ export function goHome() {
   syncShell();
 }
 export const screenOnTop = () => top().screen;
+/** The record of each screen over the first one; empty where nothing can open it again. */
+export const recordsOpen = () => stack.slice(1).map(({ record }) => record || '');
 /** The list that is on view beside the screen on top. */
 export const screenAside = () =>
   WEB

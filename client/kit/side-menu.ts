@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { mount, store } from './draw.ts';
-import { goBack, isOnTop, type Screen, screenOnTop } from './screens.ts';
+import { goBack, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
   /** What finds it again after a reload. */
@@ -55,16 +55,26 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   /** One is always marked: what was opened from the first screen itself belongs to that. */
   const isCurrent = (way: string, { isShown }: MenuEntry) =>
     state.chosen && (state.busy || !isOnTop(home)) ? !isShown && state.chosen === way : !!isShown?.();
-  /** A reload leads back to the entry that was on view, as soon as the menu has it. */
+  /** Opens what lay over the entry's own screen, as far as it is still there. */
+  async function reopen(records: readonly string[]) {
+    for (let at = recordsOpen().length; records[at]; at++) {
+      await screenOnTop().reopen?.(records[at]!);
+      if (recordsOpen()[at] !== records[at]) return;
+    }
+  }
+  /** A reload leads back to the entry that was on view, as soon as the menu has it, and to the records open there. */
   const place = `menu ${name}`;
-  let wanted = sessionStorage.getItem(place);
+  let [wanted, ...records] = sessionStorage.getItem(place)?.split('\n') ?? [];
   function follow(all: readonly MenuEntry[]) {
-    if (!isOnTop(home)) wanted = null;
+    if (!isOnTop(home)) wanted = '';
     const found = waysOf(all).find(([way, entry]) => (wanted ? way === wanted : isCurrent(way, entry)));
-    if (!wanted) return sessionStorage.setItem(place, found?.[0] ?? '');
+    if (!wanted) return sessionStorage.setItem(place, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
     if (!found) return;
-    wanted = null;
-    queueMicrotask(() => choose(...found));
+    wanted = '';
+    queueMicrotask(async () => {
+      await choose(...found);
+      await reopen(records);
+    });
   }
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {

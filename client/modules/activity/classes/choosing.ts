@@ -4,6 +4,7 @@ import { classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import type { Nothing } from '../../../kit/no-rows.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
@@ -98,5 +99,6 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
           }),
         { label: words.all, none: noClasses(), table: columns && { columns, open: choose } },
       ),
+    ...(WEB && { reopen: rowOpener(() => classes.rows, choose) }),
   });
 }

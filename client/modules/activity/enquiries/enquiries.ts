@@ -11,6 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
@@ -46,7 +47,7 @@ async function showThose({ id }: Class) {
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
     writeSms(`enquiries ${id} ${tab}`, enquiries.rows.filter(tabs[tab]));
   }
-  go({
+  const list: Screen = {
     title: 'Enquiry',
     stays: true,
     actions: () => [
@@ -65,7 +66,9 @@ async function showThose({ id }: Class) {
           }),
         { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
       ),
-  });
+    ...(WEB && { reopen: rowOpener(() => enquiries.rows, open) }),
+  };
+  go(list, id);
 }
 
 /** What was said so far, and a line to add to it. `asking` is whom an SMS goes to. */
@@ -149,5 +152,5 @@ async function open(enquiry: Enquiry) {
     actions: () => (locked() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
     view: () => html`${editing.view()}${remarks.view()}`,
   };
-  go(details);
+  go(details, id);
 }

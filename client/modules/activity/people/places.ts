@@ -7,7 +7,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { listOf } from '../../../kit/list.ts';
+import { listOf, rowOpener } from '../../../kit/list.ts';
 import type { Nothing } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { figure } from '../../../kit/record-table.ts';
@@ -99,6 +99,7 @@ export async function choosePlace(
         none: isSchool ? noClasses() : noBatches(),
       });
     },
+    ...(WEB && { reopen: rowOpener(() => places.all, choose) }),
   };
   go(screen);
 }

@@ -8,6 +8,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import { texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -39,6 +40,7 @@ const list: Screen = {
         tabs: { Active: works, Terminated: one => !works(one) },
       },
     ),
+  ...(WEB && { reopen: rowOpener(() => staff.rows, openColleague) }),
 };
 export async function showStaff() {
   if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);
@@ -95,7 +97,7 @@ async function openColleague(colleague: Colleague) {
   const known = await ask(server.details({ role: 'E', id: colleague.id }), { cover: true });
   if (!known) return;
   staff.open(colleague);
-  go(colleagueScreen(colleague, known));
+  go(colleagueScreen(colleague, known), colleague.id);
 }
 
 const [name, phone, other, mail] = detailFields;

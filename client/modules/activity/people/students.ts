@@ -9,8 +9,9 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { askSure, go } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { enrolmentsOf } from '../batches/enrolments.ts';
 import { may } from '../institute.ts';
 import { detailFields, entriesOf, personalFields, saveDetails } from './details.ts';
@@ -44,7 +45,7 @@ const admit = async (place: Place) => (await import('./admission.ts')).admitTo(p
 export const showStudents = () => choosePlace(openPlace, { all: true });
 async function openPlace(place: Place) {
   if (!(await load(place.id))) return;
-  go({
+  const list: Screen = {
     title: 'Student List',
     look: 'people',
     stays: true,
@@ -56,7 +57,9 @@ async function openPlace(place: Place) {
         none: { text: 'No students yet' },
         table: WEB && { columns, open: openStudent, struck: ({ ended }) => !!ended },
       })}`,
-  });
+    ...(WEB && { reopen: rowOpener(() => students.rows, openStudent) }),
+  };
+  go(list, place.id);
 }
 
 type Known = ReplyOf<typeof peopleService, 'details'>;
@@ -138,7 +141,7 @@ async function openStudent(student: Student) {
   const known = await ask(server.details({ role: 'S', id: student.id }), { cover: true });
   if (!known) return;
   students.open(student);
-  go(studentScreen(student, known));
+  go(studentScreen(student, known), student.id);
 }
 /** Somebody who has just been admitted there. */
 export async function openNew(id: string, place: string) {

@@ -9,6 +9,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -91,6 +92,7 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
   return { chapters, tests };
 }
 
+const openListed = (chapter: Chapter) => openChapter(chapter, state.subject!, changed => changed && content.renew());
 const screen: Screen = {
   title: () => (isStudent ? titleOf(state.subject!) : 'Chapter'),
   purpose: () => (isStudent ? undefined : state.subject!.name),
@@ -107,6 +109,12 @@ const screen: Screen = {
     if (isStudent) tell('switchCover', 'ova');
     else if (content.changed) void refreshSubjects();
   },
+  ...(WEB && {
+    reopen: rowOpener(async () => {
+      await content.refresh();
+      return content.value?.chapters;
+    }, openListed),
+  }),
 };
 export async function openSubject(subject: Subject) {
   Object.assign(state, { subject, search: '' });
@@ -117,7 +125,7 @@ export async function openSubject(subject: Subject) {
     kept: () => kept(subject),
   });
   await tabs.start();
-  go(screen);
+  go(screen, subject.id);
   // The status bar takes the subject's colour.
   if (isStudent) tell('switchCover', subject.colour);
 }
@@ -140,7 +148,7 @@ const names = createNaming<Chapter>({
 const row = (chapter: Chapter, at: number) => {
   const { name, files: File, videos: Video, published } = chapter;
   const counts = countsOf({ File, Video }).join(' · ');
-  return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.renew())}>
+  return html`<li class="record wide"><button class="row" @click=${() => openListed(chapter)}>
     <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
       ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>

@@ -69,7 +69,7 @@ async function open(lesson: State) {
   state.lesson = lesson;
   void readLesson(lesson);
   await tabs.start();
-  go(screen);
+  go(screen, lesson.id);
 }
 type Of = OpenLesson['subject'];
 export const openChapter = (

@@ -5,6 +5,7 @@ import { readName } from '../../../../contract/attachments.ts';
 import { colours } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
+import { rowOpener } from '../../../kit/list.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { select } from '../../../kit/select.ts';
@@ -34,6 +35,12 @@ const names = createNaming<Subject>({
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
+
+/** For the home, which is there before its subjects are. */
+export const reopenSubject = rowOpener(async () => {
+  await loadSubjects();
+  return subjects.value;
+}, open);
 
 let last = '';
 /** The name of the subject that was opened last. */

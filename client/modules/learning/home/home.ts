@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { ownSubjects, showSubjects } from '../courses/subject-list.ts';
+import { ownSubjects, reopenSubject, showSubjects } from '../courses/subject-list.ts';
 import { loadMissing } from '../courses/subjects.ts';
 import { may } from '../rights.ts';
 import { createTabs } from '../tabs.ts';
@@ -33,6 +33,7 @@ export const home: Screen = {
   look: 'home',
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
+  ...(WEB && { reopen: reopenSubject }),
 };
 /** For students also what they learn. */
 export function menu() {
