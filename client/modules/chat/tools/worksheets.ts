@@ -16,46 +16,25 @@ import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
 import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
 
-const state = store({ group: undefined as Group | undefined, month: monthOf(schoolDay()) });
-const list = createSheets(day => day.slice(8));
-
-/** Opens a month on one of its days: `wanted`, or else today's worksheets. */
-async function load(month: typeof state.month, wanted?: string) {
-  const { key: group, branch } = state.group!;
-  const [year, number] = month.from.split('-');
-  const reply = await ask(server.daysOfGroup({ month: number, year, branch, group }), { cover: true });
-  if (!reply) return false;
-  const days = reply.days.map(({ day }) => day);
-  state.month = month;
-  Object.assign(list.state, { section: reply.place, days, day: '' });
-  // Today's, else the last that was given before, else the last of the month.
-  const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
-  if (day) await list.open(day);
-  return true;
-}
-
 /** The worksheet module knows what can be handed out; it tells the day when that was done. */
-function handOut() {
+function handOut(group: Group, section: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
-  const page = { account: account.id, section: list.state.section, group: state.group!.name };
+  const page = { account: account.id, section, group: group.name };
   return tell('loadWorkSheet', `${module}give?${new URLSearchParams(page)}`, usualColour, 'p', true);
 }
-offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
-
-async function notify() {
-  if (!(await showConfirm('Are you sure?', false, `Notify: ${state.group!.name}`))) return;
-  const call = server.standing({ id: list.state.section, asked: `N@${account.branch}` });
-  await ask(call, { done: 'Notified Successfully' });
+async function notify(group: Group, section: string) {
+  if (!(await showConfirm('Are you sure?', false, `Notify: ${group.name}`))) return;
+  await ask(server.standing({ id: section, asked: `N@${account.branch}` }), { done: 'Notified Successfully' });
 }
-async function erase(sheet: Sheet) {
+async function erase(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
     return undefined;
   const call = server.deleteWorksheet({ id: sheet.id, deleted });
-  const saved = await list.sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
+  const saved = await sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
   // It comes back with its day, where it can be restored.
-  if (saved && deleted) list.sheets.remove(sheet);
+  if (saved && deleted) sheets.remove(sheet);
   return undefined;
 }
 
@@ -125,23 +104,38 @@ async function showStatus(sheet: Sheet) {
   if (colours && done[0]) await look(done[0]);
 }
 
-const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
-  <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
-    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => erase(sheet)}>${icon(
-      sheet.deleted ? 'refresh' : 'bin',
-    )}</button></div>`;
-
 export async function showWorksheets(group: Group) {
   await loadCatalogue();
-  state.group = group;
-  if (!(await load(monthOf(schoolDay())))) return;
+  const list = createSheets(day => day.slice(8));
+  const state = store({ month: monthOf(schoolDay()) });
+  /** Opens a month on one of its days: `wanted`, or else today's worksheets. */
+  async function load(month: typeof state.month, wanted?: string) {
+    const [year, number] = month.from.split('-');
+    const call = server.daysOfGroup({ month: number, year, branch: group.branch, group: group.key });
+    const reply = await ask(call, { cover: true });
+    if (!reply) return false;
+    const days = reply.days.map(({ day }) => day);
+    state.month = month;
+    Object.assign(list.state, { section: reply.place, days, day: '' });
+    // Today's, else the last that was given before, else the last of the month.
+    const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
+    if (day) await list.open(day);
+    return true;
+  }
+  const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
+  <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
+    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => erase(sheet, list)}>${icon(
+      sheet.deleted ? 'refresh' : 'bin',
+    )}</button></div>`;
+  if (!(await load(state.month))) return;
+  offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
   go({
     title: `WS HW - ${group.name}`,
     look: 'worksheets',
     full: true,
     actions: () => [
-      ...(list.state.days.length ? [{ label: 'Notify', run: notify }] : []),
-      { label: 'Hand out', run: handOut },
+      ...(list.state.days.length ? [{ label: 'Notify', run: () => notify(group, list.state.section) }] : []),
+      { label: 'Hand out', run: () => handOut(group, list.state.section) },
     ],
     view: () =>
       html`${periodBar(state.month, load)}${
