@@ -63,10 +63,10 @@ const served = new Map<string, Served>();
 function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of Object.entries(service.methods as Record<string, Method>)) {
     const address = `${service.context} ${service.name}.${method.wire}`;
-    const own = service.only ? `${address} ${service.only}` : address;
-    const taken = service.only ? [address, own] : [address, `${address} S`, `${address} C`];
+    const key = service.only ? `${address} ${service.only}` : address;
+    const taken = service.only ? [address, key] : [address, `${address} S`, `${address} C`];
     if (taken.some(one => served.has(one))) throw new Error(`Two methods are called ${address}.`);
-    served.set(own, {
+    served.set(key, {
       method,
       context: service.context,
       run: (handlers as Record<string, Served['run']>)[name]!,
@@ -114,8 +114,8 @@ function readArguments({ method, context }: Served, args: readonly unknown[]) {
 /** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
 const staysAtHome = ({ method }: Served, args: readonly unknown[], caller: Caller) =>
   paramsOf(method.params).every(({ name, context, list }, index) => {
-    const own = context && !list && args[index] ? placeParams[name] : undefined;
-    return !own || own.some(place => caller[place] === Number(args[index]));
+    const places = context && !list && args[index] ? placeParams[name] : undefined;
+    return !places || places.some(place => caller[place] === Number(args[index]));
   });
 
 /**

@@ -168,8 +168,8 @@ const ownWords = [1001, 2000];
 export const refusalInWords = ({ code, message: own }: Refused) => (ownWords.includes(code) && own) || message(code);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {
-    const own = codes?.[error.code];
-    if (own) own(error.reply);
+    const handle = codes?.[error.code];
+    if (handle) handle(error.reply);
     else if (!quiet) say(refusalInWords(error));
   } else if (!(error instanceof CallError)) {
     console.error(error);

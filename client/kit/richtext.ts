@@ -56,18 +56,18 @@ function toHtml(text: string) {
   return safe.innerHTML;
 }
 
-const kept = new Map<string, TemplateResult>();
+const drawn = new Map<string, TemplateResult>();
 /**
  * A text as it was typed, with its links: what looks like a tag was meant to be read. `markup`: tags do what they say, in
  * messages, posts and notices.
  */
 export function richText(text: string, { markup = false } = {}): TemplateResult {
   const key = `${markup}${text}`;
-  let found = kept.get(key);
+  let found = drawn.get(key);
   if (!found) {
     found = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
-    if (kept.size > 2000) kept.clear();
-    kept.set(key, found);
+    if (drawn.size > 2000) drawn.clear();
+    drawn.set(key, found);
   }
   return found;
 }

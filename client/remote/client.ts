@@ -65,8 +65,8 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     async (args: Record<string, unknown> = {}, options: CallOptions = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
-        const own = known[param.name];
-        return paramToWire(param, !param.context ? args[param.name] : param.list && own != null ? [own] : own);
+        const value = known[param.name];
+        return paramToWire(param, !param.context ? args[param.name] : param.list && value != null ? [value] : value);
       });
       const reply = await remote.call(path, service.name, method.wire, list, {
         effect: repeats(method) ? 'reads' : method.effect,

@@ -55,22 +55,22 @@ const slotOf = ({ address, effect, entry }: Asked) =>
 
 export function keyFor(asked: Asked): string {
   const { words, address, effect, entry } = asked;
-  const own = nameOf(words);
+  const byWords = nameOf(words);
   const slot = slotOf(asked);
   let key = '';
   change(keys => {
     // What is set otherwise now can be set back: an old reply would only say that it was done.
-    if (effect === 'sets') forget(keys, ([, , other, adds], name) => name !== own && other === address && !adds);
+    if (effect === 'sets') forget(keys, ([, , other, adds], name) => name !== byWords && other === address && !adds);
     const found = (name: string) => {
       keys[name] ??= [crypto.randomUUID(), Date.now(), address];
       return keys[name];
     };
-    if (slot && !keys[own]) {
+    if (slot && !keys[byWords]) {
       const held = found(slot);
       held[3] = entry;
-      keys[own] = [`${held[0]}.${own}`, Date.now(), address];
+      keys[byWords] = [`${held[0]}.${byWords}`, Date.now(), address];
     }
-    [key] = found(own);
+    [key] = found(byWords);
   });
   return key;
 }

@@ -89,7 +89,7 @@ async function viewerOf(name: string, id: string) {
 let latest = 0;
 /** Opens a file with what there is for it; what nothing here can show is saved. */
 export async function showFile(file: Blob, name: string, id = '') {
-  const own = ++latest;
+  const turn = ++latest;
   const type = typeOf(name);
   const kind = shownAs(name, type);
   // An address of a page or drawing would run in a window of its own, as a page of ours: those are bytes.
@@ -98,7 +98,7 @@ export async function showFile(file: Blob, name: string, id = '') {
   if (kind === 'picture') return launchGal([{ src: local, name }], 0);
   const text = kind === 'text' ? await textOf(file) : '';
   const viewer = kind === 'none' ? await viewerOf(name, id) : undefined;
-  if (own !== latest) return;
+  if (turn !== latest) return;
   if (viewer) {
     open({ name, local, id });
     showLMSOvly('2', viewer);

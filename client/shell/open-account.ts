@@ -89,7 +89,7 @@ export async function openAccount(account: Account) {
     menu.active = menu.left || 'Community';
     return focusPage();
   }
-  const own = ++latest;
+  const turn = ++latest;
   startOperation();
   prepareFrames();
   Object.assign(opened, { account: undefined, owes: false });
@@ -100,7 +100,7 @@ export async function openAccount(account: Account) {
   if (early) void enter(account, true);
   const login = await answer;
   // Another row was tapped meanwhile: the last tap wins.
-  if (own !== latest) return;
+  if (turn !== latest) return;
   endOperation();
   // Without a network an account that was open here before shows what the device kept of it.
   if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {

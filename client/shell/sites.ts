@@ -58,7 +58,7 @@ function tell(account: Account) {
 }
 
 /** Each window has an account of its own, also after a reload. */
-const own = 'account';
+const accountOfWindow = 'account';
 /** Leaves for the site of an account; false when this window is there already. */
 export function goToSite(account: Account) {
   const address = addressOf(account.type);
@@ -84,8 +84,8 @@ function ownId() {
     // Where somebody was in another account says nothing about this one.
     sessionStorage.clear();
   }
-  const id = chosen ?? sessionStorage.getItem(own) ?? lastOpened();
-  if (id) sessionStorage.setItem(own, id);
+  const id = chosen ?? sessionStorage.getItem(accountOfWindow) ?? lastOpened();
+  if (id) sessionStorage.setItem(accountOfWindow, id);
   return id;
 }
 /** The account of this window; nothing when the person who has signed in has no such one. */

@@ -12,13 +12,13 @@ export function saveRows<C extends string>(
 ) {
   const fields = Object.keys(columns) as C[];
   const rows = records.map(record => fields.map(field => record[field] ?? null));
-  const own = Object.values<string>(columns).join(', ');
+  const names = Object.values<string>(columns).join(', ');
   const values = [JSON.stringify(rows)];
   void runOwn([
     { sql: create },
-    { sql: `DELETE FROM ${name} WHERE (SELECT json_group_array(json_array(${own})) FROM ${name}) <> ?`, values },
+    { sql: `DELETE FROM ${name} WHERE (SELECT json_group_array(json_array(${names})) FROM ${name}) <> ?`, values },
     {
-      sql: `INSERT INTO ${name}(${own}) SELECT ${fields.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
+      sql: `INSERT INTO ${name}(${names}) SELECT ${fields.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
         WHERE NOT EXISTS (SELECT 1 FROM ${name})`,
       values,
     },

@@ -42,8 +42,8 @@ class Rotation {
     return !this.#waiting.size;
   }
   add(who: string, begin: () => void) {
-    const own = this.#waiting.get(who);
-    if (own) own.push(begin);
+    const queue = this.#waiting.get(who);
+    if (queue) queue.push(begin);
     else this.#waiting.set(who, [begin]);
   }
   /** The next one who is not among the busy ones, and what begins. */

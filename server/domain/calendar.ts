@@ -23,13 +23,13 @@ export interface Entry {
 export type KeptEntry = Entry & { id: number };
 
 const columns = `id, name, type, starts, ends, case when branch is null then 'O' else 'B' end reach, audience, website`;
-const own = 'organisation = ? and (branch is null or branch = ?)';
+const forBranch = 'organisation = ? and (branch is null or branch = ?)';
 export const entryOf = ({ organisation, branch }: Caller, id: string) =>
-  store.one<KeptEntry>(`select ${columns} from calendar_entry where ${own} and id = ?`, organisation, branch, id);
+  store.one<KeptEntry>(`select ${columns} from calendar_entry where ${forBranch} and id = ?`, organisation, branch, id);
 /** Those that fall into a year, in the order of their days. */
 export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   store.all<KeptEntry & { website: number }>(
-    `select ${columns} from calendar_entry where ${own} and starts <= ? and ends >= ? order by starts, id`,
+    `select ${columns} from calendar_entry where ${forBranch} and starts <= ? and ends >= ? order by starts, id`,
     ...[organisation, branch, `${year}-12-31`, `${year}-01-01`],
   );
 

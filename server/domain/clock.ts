@@ -15,7 +15,7 @@ export const daysAgo = (days: number) => wireTime(now() - days * 1440 * minutes)
 let [minute, day] = [Number.NaN, ''];
 /** Statements ask for it once a row. */
 export function today() {
-  const own = Math.floor(now() / minutes);
-  if (own !== minute) [minute, day] = [own, daysAgo(0)];
+  const thisMinute = Math.floor(now() / minutes);
+  if (thisMinute !== minute) [minute, day] = [thisMinute, daysAgo(0)];
   return day;
 }

@@ -89,7 +89,7 @@ const count = (what: Attempt, within: number, where: string, ...values: string[]
     ...[what, now() - within],
     ...values,
   )!.n;
-const own = 'phone = ? and source = ?';
+const ofSource = 'phone = ? and source = ?';
 const strangers = "phone = ? and source not like 'device %'";
 const record = (what: Attempt, number: string, source: string, time = now()) =>
   store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, time);
@@ -101,7 +101,7 @@ function counted<T>(number: string, attempt: () => T) {
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */
 const isGuessed = (number: string, asker: Asker, source: string) =>
-  count('wrong', day, own, number, source) >= mostWrong.bySource ||
+  count('wrong', day, ofSource, number, source) >= mostWrong.bySource ||
   (source === asker.address &&
     (count('wrong', day, 'source = ?', source) >= mostWrong.fromAddress ||
       count('wrong', day, strangers, number) >= mostWrong.byStrangers));
@@ -110,7 +110,7 @@ const isGuessed = (number: string, asker: Asker, source: string) =>
 function hasAllowance(number: string, asker: Asker, source: string) {
   if (isGuessed(number, asker, source)) return false;
   const isStranger = source === asker.address;
-  const [where, ...values] = isStranger ? [strangers, number] : [own, number, source];
+  const [where, ...values] = isStranger ? [strangers, number] : [ofSource, number, source];
   const inDay = count('sent', day, where, ...values);
   const isBusy = isStranger && count('sent', hour, 'source = ?', source) >= most.fromAddress;
   const { hour: hourly, day: daily } = isStranger ? most.others : most.own;
@@ -182,7 +182,7 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
     return { outcome: 'sent', digits: short.length };
   }
   // What no gateway took cost nothing, and the person has nothing to try.
-  store.run(`delete from attempt where what = 'sent' and ${own} and time = ?`, number, source, time);
+  store.run(`delete from attempt where what = 'sent' and ${ofSource} and time = ?`, number, source, time);
   return { outcome: 'unsent' };
 }
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
@@ -252,7 +252,7 @@ export const endOtp = (number: string, { device }: Asker) =>
 
 /** How often somebody can still enter a wrong password for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
-  mostWrong.bySource - count('password', day, own, number, sourceOf(number, asker));
+  mostWrong.bySource - count('password', day, ofSource, number, sourceOf(number, asker));
 /**
  * Passwords are too many to be guessed by strangers together, so only each of them has limits. Who is stopped by what a
  * neighbour tried gets a one-time password, and has tries of their own from then on.

@@ -332,8 +332,8 @@ export const addPage = (caller: Caller, { branch, kind, name, text, replies }: P
   );
 /** The page of the whole institute: there from the beginning, and called as the institute is. */
 export function keepInstitutePage(organisation: number, name: string) {
-  const own = "organisation = ? and kind = 'O' and main = 1";
-  if (store.run(`update community_page set name = ? where ${own}`, name, organisation)) return;
+  const mainPage = "organisation = ? and kind = 'O' and main = 1";
+  if (store.run(`update community_page set name = ? where ${mainPage}`, name, organisation)) return;
   store.run(
     "insert into community_page(organisation, kind, main, name, created) values (?, 'O', 1, ?, ?)",
     ...[organisation, name, now()],

@@ -22,9 +22,9 @@ const closeWhere = (fits: (owner: Session) => boolean, most = owners.size) => {
 /** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
   const accounts = accountsOf(session.phone);
-  const own = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
+  const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
-  const topics = asked.filter(topic => own.has(topic)).map(topic => topic.replace(/^ts/, ''));
+  const topics = asked.filter(topic => allowed.has(topic)).map(topic => topic.replace(/^ts/, ''));
   // The oldest is most likely that of a phone that has lost its network since.
   if (!mayHold('streams', session.phone)) closeWhere(({ phone }) => phone === session.phone, 1);
   const release = hold('streams', session.phone);

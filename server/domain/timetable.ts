@@ -17,7 +17,7 @@ export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay(
  */
 export function slotsOf(caller: Caller, date: string) {
   const { branch, student, account } = caller;
-  const own = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
+  const ofPerson = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
   const all = holds(caller, 'mERP');
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select ${fullName} teacher,
@@ -26,7 +26,7 @@ export function slotsOf(caller: Caller, date: string) {
      from class c join section s on s.class = c.id join batch b on b.section = s.id
        join slot l on l.section = s.id and l.weekday = ? join subject u on u.id = l.subject
        join account a on a.id = l.teacher join person p on p.id = a.person
-     where s.branch = ? and ${running} ${all ? '' : `and ${own}`}
+     where s.branch = ? and ${running} ${all ? '' : `and ${ofPerson}`}
      order by l.starts, l.id`,
     ...[weekdayOf(date), branch, date, ...(all ? [] : [account])],
   );

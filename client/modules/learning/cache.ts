@@ -45,7 +45,7 @@ const scope = {
 const pack = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
 
 const { parent: parentColumn, id, key, names, type, about } = columns;
-const kept = [parentColumn, id, key, names, type, about, ...Object.keys(scope)];
+const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(scope)];
 /** Puts the lists of one parent in the place of those that were kept: all in one step, so that none is there twice. */
 export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
   await ready;
@@ -56,7 +56,7 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
         values: [String(parent), type, ...own.values],
       },
       {
-        sql: `INSERT INTO ${lessons.name}(${kept}) VALUES(${kept.map(() => '?')})`,
+        sql: `INSERT INTO ${lessons.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
         each: list.map(({ id, key, parts, classes = '', authors = '' }) => [
           ...[String(parent), id, key, pack(parts), type],
           classes || authors ? classes + joiner + authors : '',

@@ -91,7 +91,7 @@ function showCanvas() {
   follow(canvas);
   repaint();
   const frame = stage;
-  const own = new PhotoSwipe({
+  const viewer = new PhotoSwipe({
     dataSource: [{ width: canvas.width, height: canvas.height }],
     appendToEl: frame,
     getViewportSizeFn: () => ({ x: frame.clientWidth, y: frame.clientHeight }),
@@ -108,19 +108,19 @@ function showCanvas() {
     ...{ trapFocus: false, returnFocus: false, pinchToClose: false, closeOnVerticalDrag: false },
     ...{ tapAction: false, bgClickAction: false, imageClickAction: false },
   });
-  own.on('contentLoad', event => {
+  viewer.on('contentLoad', event => {
     event.preventDefault();
     const box = document.createElement('div');
     box.append(canvas);
     event.content.element = box;
     event.content.onLoaded();
   });
-  own.addFilter('isContentZoomable', () => true);
-  own.init();
+  viewer.addFilter('isContentZoomable', () => true);
+  viewer.init();
   // It is a part of this screen, no dialog over it.
-  own.element?.removeAttribute('role');
-  own.setScrollOffset(0, frame.getBoundingClientRect().top);
-  gallery = own;
+  viewer.element?.removeAttribute('role');
+  viewer.setScrollOffset(0, frame.getBoundingClientRect().top);
+  gallery = viewer;
 }
 async function load() {
   const { id } = current();

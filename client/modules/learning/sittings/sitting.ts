@@ -88,9 +88,9 @@ async function readPaper(exam: GivenExam) {
 const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
   ...reply,
   questions: reply.questions.map(question => {
-    const own = known.get(question.id);
-    return own?.sheet === question.key
-      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review }
+    const latest = known.get(question.id);
+    return latest?.sheet === question.key
+      ? { ...question, answer: latest.answer, answerFiles: latest.files, review: latest.review }
       : question;
   }),
 });
