@@ -12,7 +12,7 @@ import { icon } from '../../../kit/icons.ts';
 import { rowOpener } from '../../../kit/list.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
@@ -36,26 +36,6 @@ interface Content {
   chapters: readonly Chapter[];
   tests: readonly Test[];
 }
-
-const state = store({ subject: undefined as Subject | undefined, search: '' });
-const content = createKeptReading<Content>('chapters');
-const tabs = createTabs<OpenSubject>([
-  { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
-  {
-    name: 'written',
-    label: 'Assessment',
-    right: 'staff',
-    only: 'C',
-    load: async () => (await import('../tests/written.ts')).writtenTests,
-  },
-  {
-    name: 'given',
-    label: 'Assesment',
-    right: 'student',
-    only: 'C',
-    load: async () => (await import('../tests/given.ts')).givenView,
-  },
-]);
 
 async function kept(subject: Subject): Promise<Content | undefined> {
   const found = await readLists(subject.id, ['CHAP', 'TEST']);
@@ -92,80 +72,113 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
   return { chapters, tests };
 }
 
-const openListed = (chapter: Chapter) => openChapter(chapter, state.subject!, changed => changed && content.renew());
-const screen: Screen = {
-  title: () => (isStudent ? titleOf(state.subject!) : 'Chapter'),
-  purpose: () => (isStudent ? undefined : state.subject!.name),
-  full: !isStudent,
-  view: () =>
-    html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({
-      subject: state.subject!,
-      get tests() {
-        return content.value?.tests ?? [];
-      },
-      reload: content.refresh,
-    })}</div>`,
-  left() {
-    if (isStudent) tell('switchCover', 'ova');
-    else if (content.changed) void refreshSubjects();
-  },
-  ...(WEB && {
-    reopen: rowOpener(async () => {
-      await content.refresh();
-      return content.value?.chapters;
-    }, openListed),
-  }),
+const row = (chapter: Chapter, at: number, open: () => unknown, options: unknown) => {
+  const { name, files: File, videos: Video, published } = chapter;
+  const counts = countsOf({ File, Video }).join(' · ');
+  return html`<li class="record wide"><button class="row" @click=${open}>
+    <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
+    <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
+      ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
+    ${options}</li>`;
 };
-export async function openSubject(subject: Subject) {
-  Object.assign(state, { subject, search: '' });
+/** What the first tab shows. */
+function createChapters(
+  subject: Subject,
+  content: ReturnType<typeof createKeptReading<Content>>,
+  open: (chapter: Chapter) => unknown,
+) {
+  const state = store({ search: '' });
+  const publish = ({ key }: Chapter, published: boolean) =>
+    content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
+  const names = createNaming<Chapter>({
+    what: 'Chapter',
+    add: (name, line) => content.save(courses.addChapter({ name, subject: subject.key }, line)),
+    rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
+    remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
+    widen: () => void Object.assign(state, { search: '' }),
+    more: chapter => [
+      chapter.published
+        ? { label: 'UnPublish', run: () => publish(chapter, false) }
+        : { label: 'Publish', run: () => publish(chapter, true) },
+    ],
+  });
   names.begin(subject.id);
+  const rowOf = (chapter: Chapter, at: number) =>
+    row(chapter, at, () => open(chapter), isStudent ? '' : names.options(chapter));
+  const list = ({ chapters }: Content) => {
+    if (!chapters.length)
+      return noRows('book', true, {
+        text: 'No chapters yet',
+        hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
+      });
+    const shown = chapters.filter(({ name }) => bears(name, state.search));
+    return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
+    ${
+      shown.length
+        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, rowOf)}</ul>`
+        : noRows('search', true)
+    }`;
+  };
+  return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
+}
+
+/** Of two that are tapped while the tabs still load, the later one opens. */
+let latest = {};
+export async function openSubject(subject: Subject) {
+  const content = createKeptReading<Content>('chapters');
+  const open = (chapter: Chapter) => openChapter(chapter, subject, changed => changed && content.renew());
+  const chapters = createChapters(subject, content, open);
+  const tabs = createTabs<OpenSubject>([
+    { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chapters },
+    {
+      name: 'written',
+      label: 'Assessment',
+      right: 'staff',
+      only: 'C',
+      load: async () => (await import('../tests/written.ts')).writtenTests,
+    },
+    {
+      name: 'given',
+      label: 'Assesment',
+      right: 'student',
+      only: 'C',
+      load: async () => (await import('../tests/given.ts')).givenView,
+    },
+  ]);
+  latest = content;
   void content.open({
     fetch: options => fetchContent(subject, options),
     keep: value => keep(subject, value),
     kept: () => kept(subject),
   });
-  await tabs.start();
-  go(screen, subject.id);
+  await tabs.load();
+  if (latest !== content) return;
+  go(
+    {
+      title: isStudent ? titleOf(subject) : 'Chapter',
+      purpose: isStudent ? undefined : subject.name,
+      full: !isStudent,
+      view: () =>
+        html`<div class="coloured" style=${colourOf(subject.colour)}>${tabs.view({
+          subject,
+          get tests() {
+            return content.value?.tests ?? [];
+          },
+          reload: content.refresh,
+        })}</div>`,
+      left() {
+        if (isStudent) tell('switchCover', 'ova');
+        else if (content.changed) void refreshSubjects();
+      },
+      ...(WEB && {
+        reopen: rowOpener(async () => {
+          await content.refresh();
+          return content.value?.chapters;
+        }, open),
+      }),
+    },
+    subject.id,
+  );
   // The status bar takes the subject's colour.
   if (isStudent) tell('switchCover', subject.colour);
 }
-
-const publish = ({ key }: Chapter, published: boolean) =>
-  content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
-const names = createNaming<Chapter>({
-  what: 'Chapter',
-  add: (name, line) => content.save(courses.addChapter({ name, subject: state.subject!.key }, line)),
-  rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
-  remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
-  widen: () => void Object.assign(state, { search: '' }),
-  more: chapter => [
-    chapter.published
-      ? { label: 'UnPublish', run: () => publish(chapter, false) }
-      : { label: 'Publish', run: () => publish(chapter, true) },
-  ],
-});
-
-const row = (chapter: Chapter, at: number) => {
-  const { name, files: File, videos: Video, published } = chapter;
-  const counts = countsOf({ File, Video }).join(' · ');
-  return html`<li class="record wide"><button class="row" @click=${() => openListed(chapter)}>
-    <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
-    <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
-      ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
-    ${isStudent ? '' : names.options(chapter)}</li>`;
-};
-const list = ({ chapters }: Content) => {
-  if (!chapters.length)
-    return noRows('book', true, {
-      text: 'No chapters yet',
-      hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
-    });
-  const shown = chapters.filter(({ name }) => bears(name, state.search));
-  return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
-    ${
-      shown.length
-        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, row)}</ul>`
-        : noRows('search', true)
-    }`;
-};
-const chaptersView = () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
