@@ -9,7 +9,6 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { IconName } from './icons.ts';
 import { type Nothing, noRows } from './no-rows.ts';
 import { room, type Table } from './room.ts';
-import { isOnTop, screenOnTop } from './screens.ts';
 
 export interface ListLooks<Row> {
   /** The same rows at a desk. */
@@ -29,18 +28,6 @@ interface Place {
 }
 const nowhere = () => {};
 const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
-
-/** For the `reopen` of the list's screen: as a tap on that row, if it is still there and nobody has gone on meanwhile. */
-export const rowOpener =
-  <Row extends { id: string | number }>(
-    rows: () => readonly Row[] | Promise<readonly Row[] | undefined>,
-    open: (row: Row) => unknown,
-  ) =>
-  async (record: string) => {
-    const screen = screenOnTop();
-    const row = (await rows())?.find(({ id }) => String(id) === record);
-    if (row && isOnTop(screen)) await open(row);
-  };
 
 export const listOf = <Row>(
   rows: readonly Row[],

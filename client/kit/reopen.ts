@@ -1,0 +1,14 @@
+/** After a reload at a desk, lists lead back to the record that was open. */
+import { isOnTop, screenOnTop } from './screens.ts';
+
+/** For the `reopen` of the list's screen: as a tap on that row, if it is still there and nobody has gone on meanwhile. */
+export const rowOpener =
+  <Row extends { id: string | number }>(
+    rows: () => readonly Row[] | Promise<readonly Row[] | undefined>,
+    open: (row: Row) => unknown,
+  ) =>
+  async (record: string) => {
+    const screen = screenOnTop();
+    const row = (await rows())?.find(({ id }) => String(id) === record);
+    if (row && isOnTop(screen)) await open(row);
+  };
