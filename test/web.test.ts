@@ -287,6 +287,7 @@ test('what was begun lasts through a reload, and the browser asks about the rest
   const openFiles = async (group: RegExp) => {
     await modules.getByRole('button', { name: 'Chat' }).click();
     await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: group }).first().click();
+    await chat.getByRole('heading', { name: group }).waitFor();
     await chat.getByRole('button', { name: 'Attach Files' }).click();
   };
   const attach = async (name: string) => {
@@ -298,6 +299,8 @@ test('what was begun lasts through a reload, and the browser asks about the rest
   await openFiles(/^7 B/);
   await attach('One.txt');
   await page.reload();
+  // The thread is open again.
+  await chat.getByRole('heading', { name: /^7 B/ }).waitFor();
   await openFiles(/^Staff/);
   await attach('Two.txt');
   await chat.getByRole('button', { name: 'Back' }).last().click();

@@ -8,6 +8,7 @@ import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
 import { prepareChat } from './tables.ts';
 import { messages } from './texts.ts';
+import { reopenThread } from './thread.ts';
 
 startPage({
   frame: 'Chat',
@@ -26,5 +27,6 @@ startPage({
 const ready = prepareChat();
 void ready.then(() => {
   void loadOutbox();
+  if (WEB) void reopenThread();
   void watchNews();
 });

@@ -5,29 +5,48 @@ import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
+import { onView } from '../../kit/focus.ts';
 import { icon } from '../../kit/icons.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { noRows } from '../../kit/no-rows.ts';
+import { rowOpener } from '../../kit/reopen.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
 import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
 import { erasesAll, source } from './kind.ts';
-import { askForNews } from './news.ts';
+import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { forget, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
 import { isNearTop, list, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
 
+/** Where a window at a desk keeps which thread is open. */
+const place = 'thread';
+/** After a reload, and once the chat is on view: what is open counts as read. */
+export async function reopenThread() {
+  const groups = async () => {
+    await renewGroups();
+    await onView();
+    return taps ? [] : state.groups;
+  };
+  await rowOpener(groups, openThread)(sessionStorage.getItem(place) ?? '');
+}
+
+/** Of several that were tapped, the last one opens, whichever comes first. */
+let taps = 0;
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
+  const tap = ++taps;
   const part = await source.open(group);
+  if (tap !== taps) return;
   // The group may be gone: its card goes too.
   if (!part) return void askForNews();
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
   showEnd();
   seeThread();
   noteOpen(group);
+  if (WEB) sessionStorage.setItem(place, String(group.id));
   go(threadScreen);
   await drawn();
   void showOlder();
@@ -164,6 +183,7 @@ export const threadScreen: Screen = {
   },
   left() {
     if (thread.group) noteLeft(thread.group);
+    if (WEB) sessionStorage.removeItem(place);
     Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
   },
   view: () => html`
