@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { gzipSync } from 'node:zlib';
-import { type BrowserContext, chromium } from '@playwright/test';
+import { type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
 import { Person, type Server, signInAtDesk, startServer } from '../fixture.ts';
@@ -10,32 +10,38 @@ import { Person, type Server, signInAtDesk, startServer } from '../fixture.ts';
 type Figure = [name: string, value: number, unit: string];
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** The web edition, signed in: from `/login` to the drawn home of the site that it leads to. */
-async function homeTimes(context: BrowserContext, url: string, slower: number) {
+/** What is measured of seven new pages, on a processor that is so many times slower. */
+async function timeOf(
+  context: BrowserContext,
+  slower: number,
+  measure: (page: Page, tools: CDPSession) => Promise<number>,
+) {
   const times: number[] = [];
   for (let n = 0; n < 7; n++) {
     const page = await context.newPage();
     const tools = await context.newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: slower });
+    times.push(await measure(page, tools));
+    await page.close();
+  }
+  return median(times);
+}
+
+/** The web edition, signed in: from `/login` to the drawn home of the site that it leads to. */
+const homeTime = (context: BrowserContext, url: string, slower: number) =>
+  timeOf(context, slower, async (page, tools) => {
     // A locator would put the test's own scripts into both pages, which then start later.
     const expression = `!!document.querySelector('iframe[title=Share]')?.contentDocument?.querySelector('.post')?.offsetHeight`;
     const isDrawn = async () => (await tools.send('Runtime.evaluate', { expression })).result.value === true;
     const start = Date.now();
     await page.goto(`${url}/login`, { waitUntil: 'commit' });
     while (!(await isDrawn())) await page.waitForTimeout(10);
-    times.push(Date.now() - start);
-    await page.close();
-  }
-  return median(times);
-}
+    return Date.now() - start;
+  });
 
 /** From opening the address to the first account on the screen. */
-async function startTimes(context: BrowserContext, url: string, slower: number) {
-  const times: number[] = [];
-  for (let n = 0; n < 7; n++) {
-    const page = await context.newPage();
-    const tools = await context.newCDPSession(page);
-    await tools.send('Emulation.setCPUThrottlingRate', { rate: slower });
+const startTime = (context: BrowserContext, url: string, slower: number) =>
+  timeOf(context, slower, async (page, tools) => {
     await tools.send('Page.enable');
     await tools.send('Page.setLifecycleEventsEnabled', { enabled: true });
     // Looking for the list any earlier would put the test's own scripts into the page, which take 20 ms.
@@ -51,11 +57,8 @@ async function startTimes(context: BrowserContext, url: string, slower: number) 
       const [paint] = performance.getEntriesByName('first-contentful-paint');
       return performance.timeOrigin + (paint?.startTime ?? performance.now());
     });
-    times.push(painted - start);
-    await page.close();
-  }
-  return median(times);
-}
+    return painted - start;
+  });
 
 async function callFigures(url: string): Promise<Figure[]> {
   const agent = new Agent({ keepAlive: true, maxSockets: 32 });
@@ -164,10 +167,10 @@ export async function bench(): Promise<Figure[]> {
 
   const slower = ', processor 6 times slower';
   const figures: Figure[] = [
-    ['installed app to drawn accounts', await startTimes(phone, server.url, 1), 'ms'],
-    [`installed app to drawn accounts${slower}`, await startTimes(phone, server.url, 6), 'ms'],
-    ['web edition from /login to a drawn home', await homeTimes(desk, server.url, 1), 'ms'],
-    [`web edition from /login to a drawn home${slower}`, await homeTimes(desk, server.url, 6), 'ms'],
+    ['installed app to drawn accounts', await startTime(phone, server.url, 1), 'ms'],
+    [`installed app to drawn accounts${slower}`, await startTime(phone, server.url, 6), 'ms'],
+    ['web edition from /login to a drawn home', await homeTime(desk, server.url, 1), 'ms'],
+    [`web edition from /login to a drawn home${slower}`, await homeTime(desk, server.url, 6), 'ms'],
     ...weights(),
     ...(await callFigures(server.url)),
     ...(await idleFigures(phone, server)),
