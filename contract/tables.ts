@@ -194,6 +194,22 @@ export const outgoingFromBefore = (entry: object) =>
 
 /** What "Clean Up" removes: the modules' tables. The shell's own, copies and what is on its way stay. */
 export const moduleTables = [
-  ...['Attendance', 'Calendar', 'Cht_Act_Grp', 'Cht_Grp', 'Cht_Grp_Tme', 'Cht_Msg', 'Cht_Sync', 'colordb', 'Drive'],
-  ...['Elearn', 'ElearnRecent', 'Friends', 'Groups', 'liked_post', 'NotDate', 'notification', 'Post', 'Unbilled'],
+  'Attendance',
+  'Calendar',
+  'Cht_Act_Grp',
+  'Cht_Grp',
+  'Cht_Grp_Tme',
+  'Cht_Msg',
+  'Cht_Sync',
+  'colordb',
+  'Drive',
+  'Elearn',
+  'ElearnRecent',
+  'Friends',
+  'Groups',
+  'liked_post',
+  'NotDate',
+  'notification',
+  'Post',
+  'Unbilled',
 ];

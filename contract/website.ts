@@ -66,8 +66,25 @@ export type Form = keyof typeof forms;
  * Three places stand for programmes that share the first one's tick.
  */
 export const ticks = [
-  ...['slide', 'about', 'aim', 'mission', 'vision', 'message1', 'message2', 'programme.content', '', '', ''],
-  ...['feature', 'admission.content', 'contact', 'album', 'social', 'design', 'detail', 'branch'],
+  'slide',
+  'about',
+  'aim',
+  'mission',
+  'vision',
+  'message1',
+  'message2',
+  'programme.content',
+  '',
+  '',
+  '',
+  'feature',
+  'admission.content',
+  'contact',
+  'album',
+  'social',
+  'design',
+  'detail',
+  'branch',
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
 export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');

@@ -57,7 +57,9 @@ test('one request gets no more than a server can carry, however often it asks', 
   for (let n = 0; n < 12; n++)
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
-      ...[group.id, text, n],
+      group.id,
+      text,
+      n,
     );
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
   const said: string[] = [];

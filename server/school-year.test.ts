@@ -93,13 +93,22 @@ test('who was admitted for the next year has a class on its first day, and atten
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const { id: next } = await sessions.addSession({ ...span('B', year + 1), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: '1' })).places;
-  await ella(String(next))
-    .service(peopleService)
-    .admitStudent({
-      ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: false },
-      ...{ admissionId: '1', place: place!.id, classId: place!.classId, day: '', mother: '', father: '' },
-      ...{ address: '', mail: '' },
-    });
+  await ella(String(next)).service(peopleService).admitStudent({
+    first: 'Asim',
+    last: 'Das',
+    phones: '9000000021',
+    gender: 'M',
+    birth: '2018-05-04',
+    fee: false,
+    admissionId: '1',
+    place: place!.id,
+    classId: place!.classId,
+    day: '',
+    mother: '',
+    father: '',
+    address: '',
+    mail: '',
+  });
   const asim = () => actAs('9000000021');
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
@@ -127,13 +136,22 @@ test('a child who is left in last year’s class is found, counted and charged t
       .promoteStudents({ ...step, target: next.id, charges: false });
   };
   await promote();
-  await asha(running.id)
-    .service(peopleService)
-    .admitStudent({
-      ...{ first: 'Zara', last: 'Khan', phones: '9000000031', gender: 'F', birth: '2014-05-04', fee: false },
-      ...{ admissionId: 'Z1', place: seven.id, classId: seven.classId, day: '', mother: '', father: '' },
-      ...{ address: '', mail: '' },
-    });
+  await asha(running.id).service(peopleService).admitStudent({
+    first: 'Zara',
+    last: 'Khan',
+    phones: '9000000031',
+    gender: 'F',
+    birth: '2014-05-04',
+    fee: false,
+    admissionId: 'Z1',
+    place: seven.id,
+    classId: seven.classId,
+    day: '',
+    mother: '',
+    father: '',
+    address: '',
+    mail: '',
+  });
   const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
   const before = (await home()).figures[0]!.students;
   setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
@@ -168,17 +186,20 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   const one = await placeIn(first);
   const people = ella(String(first)).service(peopleService);
   await people.admitStudent({
-    ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: false },
-    ...{
-      admissionId: '1',
-      place: one.id,
-      classId: one.classId,
-      day: '',
-      mother: '',
-      father: '',
-      address: '',
-      mail: '',
-    },
+    first: 'Asim',
+    last: 'Das',
+    phones: '9000000021',
+    gender: 'M',
+    birth: '2018-05-04',
+    fee: false,
+    admissionId: '1',
+    place: one.id,
+    classId: one.classId,
+    day: '',
+    mother: '',
+    father: '',
+    address: '',
+    mail: '',
   });
   const chat = ella().service(chatService);
   const group = async (who: Acting, wanted: string) =>

@@ -30,8 +30,14 @@ async function markAbsent(teacher: Person, pupil: string) {
   const { section, session } = sessions[0]!;
   const notified = [people.find(({ name }) => name === pupil)!.id];
   await sheets.saveClassSheet({
-    ...{ ...none, ...names, ...counts, section, session, date: dayFrom() },
-    ...{ notified, codes: ['A'] },
+    ...none,
+    ...names,
+    ...counts,
+    section,
+    session,
+    date: dayFrom(),
+    notified,
+    codes: ['A'],
   });
 }
 

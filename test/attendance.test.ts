@@ -154,9 +154,20 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
   for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries())
     await office.admitStudent({
-      ...{ admissionId: `2026${700 + at}`, first: `Pupil ${letter}`, last: at < 26 ? 'Bose' : 'Sen', gender: 'F' },
-      ...{ phones: String(9_100_000_000 + at), classId, place, birth: '2014-05-05', fee: false, day: '2026-04-01' },
-      ...{ mother: '', father: '', address: '', mail: '' },
+      admissionId: `2026${700 + at}`,
+      first: `Pupil ${letter}`,
+      last: at < 26 ? 'Bose' : 'Sen',
+      gender: 'F',
+      phones: String(9_100_000_000 + at),
+      classId,
+      place,
+      birth: '2014-05-05',
+      fee: false,
+      day: '2026-04-01',
+      mother: '',
+      father: '',
+      address: '',
+      mail: '',
     });
 
   const sheets = [await asha.go('Chat'), await ravi.go('Chat')];

@@ -164,7 +164,12 @@ test('a student pays online, suggests something to the office, and joins a secon
 
   await hers.getByRole('tab', { name: 'More' }).click();
   await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText([
-    ...['Leave Application', 'Profile', 'Fee Receipt', 'Suggestion Box', 'Exam', 'PTM'],
+    'Leave Application',
+    'Profile',
+    'Fee Receipt',
+    'Suggestion Box',
+    'Exam',
+    'PTM',
   ]);
   await hers.getByRole('button', { name: 'Suggestion Box' }).click();
   await hers.getByLabel('Title').fill('Lights');

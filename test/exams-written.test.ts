@@ -150,7 +150,10 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   for (const { id: question, type, key: sheet, marks } of questions)
     if (marks > 0)
       await student.saveAnswer({
-        ...{ sheet, question, review: false, given: '' },
+        sheet,
+        question,
+        review: false,
+        given: '',
         ...(type === 'options' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
       });
 

@@ -23,8 +23,12 @@ const photosOfThird = async (person: Person) => readList((await answersOf(person
 /** What the phone keeps of papers and lists, as earlier versions of the app left it. */
 function keepAsBefore({ page }: Person) {
   const letters = {
-    ...{ '"type":"options"': '"type":"O"', '"type":"words"': '"type":"S"', '"kind":"practice"': '"kind":"P"' },
-    ...{ '"marks":1,': '"marks":"1",', '"marks":2,': '"marks":"2",', '"review":false': '"review":"N"' },
+    '"type":"options"': '"type":"O"',
+    '"type":"words"': '"type":"S"',
+    '"kind":"practice"': '"kind":"P"',
+    '"marks":1,': '"marks":"1",',
+    '"marks":2,': '"marks":"2",',
+    '"review":false': '"review":"N"',
   };
   const value = Object.keys(letters).reduce(text => `replace(${text}, ?, ?)`, 'value');
   const update = { sql: `UPDATE Exm_Kept SET value = ${value}`, values: Object.entries(letters).flat() };

@@ -239,7 +239,9 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   const line = await nina.page.context().newCDPSession(nina.page);
   const limit = (downloadThroughput: number) =>
     line.send('Network.emulateNetworkConditions', {
-      ...{ offline: false, latency: 0, uploadThroughput: -1 },
+      offline: false,
+      latency: 0,
+      uploadThroughput: -1,
       downloadThroughput,
     });
   const ranges: Promise<string | null>[] = [];

@@ -40,7 +40,9 @@ export async function startServer(
     url: '',
     data,
     environment: {
-      ...{ ORVELLIUM_DATA: data, ORVELLIUM_DATABASE: database ?? '', ORVELLIUM_DEMO: 'yes' },
+      ORVELLIUM_DATA: data,
+      ORVELLIUM_DATABASE: database ?? '',
+      ORVELLIUM_DEMO: 'yes',
       ...environment,
     },
     get pid() {

@@ -218,8 +218,10 @@ test('what the server says of itself is there from the first screen: edition, he
   browser,
 }) => {
   const server = await startServer({
-    ...{ ORVELLIUM_EDITION: 'mossbeck', ORVELLIUM_TRIAL: '9000000007:4321' },
-    ...{ ORVELLIUM_HELP_PHONES: '080 1234 5678', ORVELLIUM_HELP_PLACE: '4 Lake Road' },
+    ORVELLIUM_EDITION: 'mossbeck',
+    ORVELLIUM_TRIAL: '9000000007:4321',
+    ORVELLIUM_HELP_PHONES: '080 1234 5678',
+    ORVELLIUM_HELP_PLACE: '4 Lake Road',
   });
   const uma = new Person(await (await browser.newContext()).newPage(), server);
   const { page } = uma;

@@ -55,7 +55,8 @@ function newSchool(number: number): School {
     store.insert(
       `insert into academic_session(branch, name, starts, ends)
        select ?, name, starts, ends from academic_session where id = ?`,
-      ...[branch, of + offset],
+      branch,
+      of + offset,
     ),
   );
   return { branch, organisation, sessions: [before!, running!] };
@@ -88,13 +89,17 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     for (let grade = 1; grade <= grades; grade++) {
       const known = store.one<{ id: number }>(
         'select id from class where academic_session = ? and name = ?',
-        ...[session, String(grade)],
+        session,
+        String(grade),
       );
       const of =
         known?.id ??
         store.insert(
           'insert into class(branch, name, position, academic_session) values (?, ?, ?, ?)',
-          ...[branch, String(grade), grade, session],
+          branch,
+          String(grade),
+          grade,
+          session,
         );
       for (const letter of letters) {
         const section =
@@ -130,7 +135,10 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       store.run(
         `insert into enrolment(account, academic_session, class, section)
          select id, ?, ?, ? from ${pupils} where id % ${places.length} = ?`,
-        ...[session, of, section, index],
+        session,
+        of,
+        section,
+        index,
       );
     store.run(
       `insert into mark(exam, subject, account, marks)
@@ -154,7 +162,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     );
     store.run(
       `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupils} where true`,
-      ...[session, 'PPPPPPX'.repeat(52)],
+      session,
+      'PPPPPPX'.repeat(52),
     );
   }
 
@@ -174,7 +183,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     store.run(
       `insert into ledger(branch, day, type, mode, amount, note, receipt)
        select ?, ?, 'C', 'B', 250000, 'Fee', ${receipt} - ${account} + id from ${pupils} where ${isPaid}`,
-      ...[branch, when],
+      branch,
+      when,
     );
   }
   each(
@@ -212,7 +222,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   );
   const page = store.insert(
     "insert into community_page(organisation, branch, kind, name, main, created) values (?, ?, 'B', 'School', 0, 1)",
-    ...[organisation, branch],
+    organisation,
+    branch,
   );
   const post = next('post');
   each(
@@ -238,7 +249,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   const chapter = store.insert("insert into chapter(learning_subject, name) values (?, 'Motors')", learnt);
   store.run(
     `insert into subject_class(learning_subject, class) select ?, id from class where academic_session = ?`,
-    ...[learnt, sessions[1]],
+    learnt,
+    sessions[1],
   );
   each(
     2000,

@@ -27,8 +27,12 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 
   const [from, to] = [await placeIn(running.id, '7 B'), await placeIn(next.id, '8 B')];
   await asha.service(sessionService).promoteStudents({
-    ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
-    ...{ target: next.id, charges: false },
+    from: [from.id],
+    fromClass: [from.classId],
+    to: [to.id],
+    toClass: [to.classId],
+    target: next.id,
+    charges: false,
   });
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(talk, '8 B')).toBeVisible();

@@ -6,8 +6,16 @@ const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial
 
 /** The endings of names, where the last word of a type is another. */
 const endings: Record<string, string> = {
-  ...{ plain: 'txt', msword: 'doc', document: 'docx', 'ms-excel': 'xls', sheet: 'xlsx' },
-  ...{ 'ms-powerpoint': 'ppt', presentation: 'pptx', 'audio/mpeg': 'mp3', '3gpp': '3gp', quicktime: 'mov' },
+  plain: 'txt',
+  msword: 'doc',
+  document: 'docx',
+  'ms-excel': 'xls',
+  sheet: 'xlsx',
+  'ms-powerpoint': 'ppt',
+  presentation: 'pptx',
+  'audio/mpeg': 'mp3',
+  '3gpp': '3gp',
+  quicktime: 'mov',
 };
 /** Phones have documents whose names don't end in what they are: nobody could open them elsewhere. */
 export function withEnding(file: File) {

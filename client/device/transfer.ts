@@ -89,7 +89,9 @@ export function download(address: string, folder: string, options: Download = {}
     let size = new Blob(parts).size;
     const headers: HeadersInit = size ? { Range: `bytes=${size}-` } : {};
     const answer = await fetch(address, {
-      ...{ headers, signal: line.signal, cache },
+      headers,
+      signal: line.signal,
+      cache,
       ...(credentials && { credentials }),
     });
     if (size && answer.status !== 206) {

@@ -18,6 +18,11 @@ export interface KitSettings {
   leave(): unknown;
 }
 export const settings: KitSettings = {
-  ...{ frame: '', item: '', messages: {}, tellsAt: 'field', linksFiles: true, month: 'Mmm yyyy' },
+  frame: '',
+  item: '',
+  messages: {},
+  tellsAt: 'field',
+  linksFiles: true,
+  month: 'Mmm yyyy',
   leave: () => tell('routeSwitch'),
 };

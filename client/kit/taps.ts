@@ -24,8 +24,16 @@ interface Taps {
   shown: number;
 }
 let taps: Taps = {
-  ...{ stamp: 0, detail: 0, time: 0, x: 0, y: 0, ignored: false },
-  ...{ on: null, name: null, finger: undefined, shown: 0 },
+  stamp: 0,
+  detail: 0,
+  time: 0,
+  x: 0,
+  y: 0,
+  ignored: false,
+  on: null,
+  name: null,
+  finger: undefined,
+  shown: 0,
 };
 
 /** Nobody sees something new, understands it and taps it sooner. */

@@ -15,9 +15,17 @@ export interface Addressee {
 export const writeTo = (to: Addressee, text: string, written: Written, files: string | null = null) =>
   chat.sendMessages(
     {
-      ...{ senders: [account.member], senderNames: [name], roles: [account.role], devices: [device.info.uuid] },
-      ...{ texts: [text], groups: [to.group], files: [files], localIds: [null], groupName: null },
-      ...{ addressees: [to.id], addresseeNames: [to.name] },
+      senders: [account.member],
+      senderNames: [name],
+      roles: [account.role],
+      devices: [device.info.uuid],
+      texts: [text],
+      groups: [to.group],
+      files: [files],
+      localIds: [null],
+      groupName: null,
+      addressees: [to.id],
+      addresseeNames: [to.name],
     },
     written,
   );

@@ -183,7 +183,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       const own = begun && {
         words: `${location.search} ${begun.words}`,
         address: nameOf(calls),
-        ...{ effect, entry },
+        effect,
+        entry,
       };
       const answers = await postOpened(path, calls, abort.signal, {
         keepalive,

@@ -7,8 +7,23 @@ import { runSql } from './database.ts';
 
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
 const stays = new Set([
-  ...['device', 'device.topics', 'android', 'ios', 'root', 'extroot', 'timestamp', 'setting', 'exist', 'errcnt'],
-  ...['appCode', 'deployment', 'plgdusr', 'logoutdt', 'leaving', 'autouser', 'forgetting'],
+  'device',
+  'device.topics',
+  'android',
+  'ios',
+  'root',
+  'extroot',
+  'timestamp',
+  'setting',
+  'exist',
+  'errcnt',
+  'appCode',
+  'deployment',
+  'plgdusr',
+  'logoutdt',
+  'leaving',
+  'autouser',
+  'forgetting',
 ]);
 /**
  * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be

@@ -42,8 +42,15 @@ function tell(account: Account) {
     });
   const values = [
     JSON.stringify({
-      ...{ phone, fname, lname, userid: users[0]?.userid, role, org: type, obj: JSON.stringify(obj) },
-      ...{ fsid: fileServer, bxid: boxServer },
+      phone,
+      fname,
+      lname,
+      userid: users[0]?.userid,
+      role,
+      org: type,
+      obj: JSON.stringify(obj),
+      fsid: fileServer,
+      bxid: boxServer,
     }),
     JSON.stringify({ users }),
     JSON.stringify({ topics: storage.read('ptopics') ?? [] }),

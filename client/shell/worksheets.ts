@@ -191,9 +191,14 @@ interface Sound {
 }
 const tAudioQueue: Sound[] = [];
 const audioVol: Record<string, string> = {
-  ...{ 'misc/coin': '0.2', 'misc/wrong': '0.05' },
-  ...{ 'misc/burst1': '0.1', 'misc/burst2': '0.1', 'misc/burst3': '0.1' },
-  ...{ 'misc/match': '0.3', 'misc/star': '0.3', 'misc/success': '0.3' },
+  'misc/coin': '0.2',
+  'misc/wrong': '0.05',
+  'misc/burst1': '0.1',
+  'misc/burst2': '0.1',
+  'misc/burst3': '0.1',
+  'misc/match': '0.3',
+  'misc/star': '0.3',
+  'misc/success': '0.3',
 };
 let isMuted = false;
 const quietly = (act: () => void) => {
@@ -227,9 +232,22 @@ function initChainM(name: string) {
 }
 
 export const worksheetServices = {
-  ...{ loadSubject, showSubject, showLevel, loadWorkSheet, showWorkSheet, reloadWorkSheet, loadCompletion },
-  ...{ showCompletion, closeWorkSheet, updWorksheetCompletion, routeWsCallback, stopAudio, muteAudio, initChainM },
-  ...{ audioVol, tAudioQueue },
+  loadSubject,
+  showSubject,
+  showLevel,
+  loadWorkSheet,
+  showWorkSheet,
+  reloadWorkSheet,
+  loadCompletion,
+  showCompletion,
+  closeWorkSheet,
+  updWorksheetCompletion,
+  routeWsCallback,
+  stopAudio,
+  muteAudio,
+  initChainM,
+  audioVol,
+  tAudioQueue,
   getOrientation: () => host.orientation,
   pushAudioQ: (sound: Sound) => void tAudioQueue.push(sound),
   checkMuted: () => isMuted,

@@ -3,5 +3,7 @@ import type { Attachment } from '../../contract/attachments.ts';
 
 export const arrived = ({ id, name, size, duration }: Attachment): Attachment => ({
   id: `le-${id}`,
-  ...{ name, size, duration },
+  name,
+  size,
+  duration,
 });

@@ -14,7 +14,12 @@ const server = serviceOf(profileService);
 function compose(to: Addressee) {
   const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong } = moduleTexts;
   const composer = composerFor(`message ${to.id}`, {
-    ...{ module: 'CHAT', placeholder: 'Type a message', longText: 500, nothing, tooMany, tooLong },
+    module: 'CHAT',
+    placeholder: 'Type a message',
+    longText: 500,
+    nothing,
+    tooMany,
+    tooLong,
   });
   async function send() {
     if (!(await composer.isReady())) return;

@@ -93,9 +93,13 @@ export interface PaidActivity {
 }
 export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
   handOff({
-    ...{ amount: payment.amount, eid: item, aname: name },
+    amount: payment.amount,
+    eid: item,
+    aname: name,
     ...pick(payment, `email etxnId fname lname pInfo txnid ${notes}`),
-    ...{ phone: payment.phone.split(',')[0]!, totAmt: payment.amount, otype: 'S' },
+    phone: payment.phone.split(',')[0]!,
+    totAmt: payment.amount,
+    otype: 'S',
   });
 /** What the page has to know of it. */
 export function readHandOff(text: string) {

@@ -79,7 +79,8 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
     const { material } = store.one<{ material: number }>(
       `select m.id material from material m join chapter c on c.id = m.chapter
          join learning_subject s on s.id = c.learning_subject where s.branch = ? and m.title = ?`,
-      ...[branch, file],
+      branch,
+      file,
     )!;
     const time = now() + given * day;
     const all = { ...fields, material, place, due: dayFrom(due), students: [...accounts.values()] };
@@ -88,8 +89,14 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
       store.run(
         `update submission set state = ?, text = ?, submitted = ?, rating = ?, comment = ?, reviewed = ?
          where assignment = ? and account = ?`,
-        ...[rating ? 'Y' : 'S', text, time + day, rating, comment, rating ? time + 2 * day : null],
-        ...[assignment, accounts.get(by)],
+        rating ? 'Y' : 'S',
+        text,
+        time + day,
+        rating,
+        comment,
+        rating ? time + 2 * day : null,
+        assignment,
+        accounts.get(by),
       );
   }
 }

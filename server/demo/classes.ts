@@ -38,7 +38,11 @@ function addClass(session: number, branches: number[], name: string, sections: s
   const position = Number(name);
   const id = store.insert(
     'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-    ...[head, session, name, position + 1, position],
+    head,
+    session,
+    name,
+    position + 1,
+    position,
   );
   for (const place of branches)
     for (const section of sections.split(' ').filter(Boolean))

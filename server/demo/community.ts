@@ -311,7 +311,11 @@ const changeMainPage = (
   store.one<{ id: number }>(
     `update community_page set name = ?, author = ?, created = ?
      where organisation = ? and branch is ? and main = 1 returning id`,
-    ...[name, author, created, organisation, branch],
+    name,
+    author,
+    created,
+    organisation,
+    branch,
   )!.id;
 /** Fills the pages of a branch and its institute. */
 function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
@@ -335,7 +339,12 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
         : store.insert(
             `insert into community_page(organisation, branch, kind, name, active, author, created)
              values (?, ?, 'A', ?, ?, ?, ?)`,
-            ...[organisation, branch, name, Number(!withdrawn), author, created],
+            organisation,
+            branch,
+            name,
+            Number(!withdrawn),
+            author,
+            created,
           ),
     );
   // The newest has the highest number, as everywhere.

@@ -126,7 +126,9 @@ function fill(text: string, { branch, author, studied, batches = [] }: Place) {
       )!;
       at.subject = store.insert(
         'insert into learning_subject(branch, name, colour) values (?, ?, ?)',
-        ...[branch, title, colours[count % colours.length]],
+        branch,
+        title,
+        colours[count % colours.length],
       );
       store.run('insert into subject_class(learning_subject, class) values (?, ?)', at.subject, studied);
       store.run('insert into subject_author(learning_subject, account) values (?, ?)', at.subject, author);
@@ -134,7 +136,9 @@ function fill(text: string, { branch, author, studied, batches = [] }: Place) {
       const name = title.replace(/^! /, '');
       at.chapter = store.insert(
         'insert into chapter(learning_subject, name, published) values (?, ?, ?)',
-        ...[at.subject, name, Number(name === title)],
+        at.subject,
+        name,
+        Number(name === title),
       );
       at.topics = [];
       for (const batch of batches)

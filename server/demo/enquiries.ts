@@ -13,8 +13,13 @@ export function addEnquiries(branch: number, people: string[]) {
   for (const [index, name] of people.entries()) {
     const enquiry = store.insert(
       'insert into enquiry(branch, class, name, phone, level, source, reminder) values (?, ?, ?, ?, ?, ?, ?)',
-      ...[branch, classes[index % classes.length]?.id, name, `55501001${String(index).padStart(2, '0')}`],
-      ...['LMH'[index % 3], String((index % 5) + 1), dayFrom(index - 1)],
+      branch,
+      classes[index % classes.length]?.id,
+      name,
+      `55501001${String(index).padStart(2, '0')}`,
+      'LMH'[index % 3],
+      String((index % 5) + 1),
+      dayFrom(index - 1),
     );
     store.run("insert into enquiry_remark(enquiry, text, time) values (?, 'Asked for the fees', ?)", enquiry, now());
   }

@@ -49,7 +49,13 @@ function write(exam: number, paper: string) {
     const [text = '', ...options] = rest.split(' | ');
     const correct = options.findIndex(option => option.startsWith('*'));
     const id = addQuestion({
-      ...{ exam, section, text, correct, files: '', marks: Number(marks), parent: below ? stem : null },
+      exam,
+      section,
+      text,
+      correct,
+      files: '',
+      marks: Number(marks),
+      parent: below ? stem : null,
       type: options.length ? 'O' : 'S',
       options: toOptions(options.map(option => option.replace('*', ''))),
     });
@@ -62,7 +68,10 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
   const start = exam.starts + minute;
   store.run(
     "insert into exam_sheet(exam, account, device, model, held, login, started) values (?, ?, '', 'Phone', 0, ?, ?)",
-    ...[exam.id, student, start, start],
+    exam.id,
+    student,
+    start,
+    start,
   );
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
@@ -76,7 +85,10 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
   store.run('update exam_sheet set saved = ? where id = ?', start + 30 * minute, sheet.id);
   store.run(
     'update exam_answer set marks = ?, remark = ?, checked = 1 where sheet = ? and question = ?',
-    ...[marks, remark, sheet.id, questions.at(-1)!.id],
+    marks,
+    remark,
+    sheet.id,
+    questions.at(-1)!.id,
   );
 }
 
@@ -91,7 +103,8 @@ export function fillExams({ main }: Institutes) {
     const id = addExam({ account: ravi, branch: main }, fields);
     const { id: taught } = store.one<{ id: number }>(
       'select id from learning_subject where branch = ? and name = ?',
-      ...[main, subject],
+      main,
+      subject,
     )!;
     addPart({ branch: main }, { id }, seven, taught);
     write(id, paper);

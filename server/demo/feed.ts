@@ -157,7 +157,9 @@ function fillDrive(branch: number, classId: number, author: number) {
   const folder = (name: string, access = 'A') =>
     store.one<{ id: number }>(
       'update drive_folder set access = ? where branch = ? and name = ? returning id',
-      ...[access, branch, name],
+      access,
+      branch,
+      name,
     )!.id;
   const put = (folder: number, name: string, ...lines: string[]) => {
     const { id, size } = addDocument(author, 'DRVE', name, lines);

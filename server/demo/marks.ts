@@ -31,7 +31,11 @@ function markAll(exam: number) {
     const marks = absent ? null : graded ? [10, 9, 8, 7][at % 4]! : Math.round(most * share);
     store.run(
       'insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)',
-      ...[exam, subject, account, marks, Number(absent)],
+      exam,
+      subject,
+      account,
+      marks,
+      Number(absent),
     );
   }
 }

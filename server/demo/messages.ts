@@ -5,7 +5,11 @@ import { store } from '../store/store.ts';
 export function addSms(branch: number, text: string, used: number, left: number, daysAgo: number) {
   store.run(
     'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
-    ...[branch, now() - daysAgo * 86_400_000, text, used, left],
+    branch,
+    now() - daysAgo * 86_400_000,
+    text,
+    used,
+    left,
   );
   store.run('update branch set sms_left = ? where id = ?', left, branch);
 }

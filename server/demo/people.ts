@@ -22,13 +22,20 @@ function addPerson(phone: string, name = '') {
   const [first, last] = name.split(' ');
   return store.insert(
     'insert into person(phone, first_name, last_name, joined) values (?, ?, ?, ?)',
-    ...[phone, first || null, last ?? null, name ? now() : null],
+    phone,
+    first || null,
+    last ?? null,
+    name ? now() : null,
   );
 }
 const addAccount = (person: number, branch: number, role: string, rights: string | null = null) =>
   store.insert(
     'insert into account(person, branch, role, access, since) values (?, ?, ?, ?, ?)',
-    ...[person, branch, role, rights, now()],
+    person,
+    branch,
+    role,
+    rights,
+    now(),
   );
 /** Puts a student into a class of the running session: "7 B", or "10" without a section. */
 function addStudent(person: number, branch: number, place = '') {
@@ -38,7 +45,10 @@ function addStudent(person: number, branch: number, place = '') {
     `insert into enrolment(account, academic_session, class, section)
      select ?, y.id, c.id, s.id from running_session y join class c on c.academic_session = y.id and c.name = ?
      left join section s on s.class = c.id and s.branch = y.branch and s.name = ? where y.branch = ?`,
-    ...[id, className, section, branch],
+    id,
+    className,
+    section,
+    branch,
   );
   return id;
 }
@@ -58,9 +68,15 @@ export function describeStudents(branch: number) {
     store.run(
       `insert into details(account, mother, father, gender, birth, address, blood, admission_id, admitted)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[id, `${mother} ${last}`, `${father} ${last}`, 'FM'[index % 2], dayFrom(-4400 - 37 * index)],
+      id,
+      `${mother} ${last}`,
+      `${father} ${last}`,
+      'FM'[index % 2],
+      dayFrom(-4400 - 37 * index),
       `${3 + index} ${streets[index % streets.length]}`,
-      ...[['O+', 'A+', 'B+', 'AB+'][index % 4], `${year}${String(index + 1).padStart(4, '0')}`, `${year}-04-01`],
+      ['O+', 'A+', 'B+', 'AB+'][index % 4],
+      `${year}${String(index + 1).padStart(4, '0')}`,
+      `${year}-04-01`,
     );
   }
 }
@@ -75,7 +91,10 @@ export const accountOf = (phone: string, first: string, branch: number, role: st
   store.one<{ id: number }>(
     `select a.id from account a join person p on p.id = a.person
      where p.phone = ? and p.first_name = ? and a.branch = ? and a.role = ?`,
-    ...[phone, first, branch, role],
+    phone,
+    first,
+    branch,
+    role,
   )!.id;
 
 export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {

@@ -46,7 +46,11 @@ export function fillPromotions(branch: number) {
     const id = store.insert(
       `insert into promotion(branch, heading, subheading, colour, summary, everywhere, published, pictures)
        values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[branch, ...banner, summary, everywhere, published],
+      branch,
+      ...banner,
+      summary,
+      everywhere,
+      published,
       toList(pictures.map(name => addPicture(author, 'PRMTN', name))),
     );
     for (const detail of details)
@@ -54,7 +58,8 @@ export function fillPromotions(branch: number) {
     for (const contact of contacts)
       store.run(
         'insert into promotion_contact(promotion, remark, name, phone, mail) values (?, ?, ?, ?, ?)',
-        ...[id, ...contact],
+        id,
+        ...contact,
       );
   }
 }

@@ -131,7 +131,9 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
          left join topic t on t.chapter = c.id and t.name = ?
        where s.branch = ? and ? in (c.name, t.name)`,
-      ...[on, branch, on],
+      on,
+      branch,
+      on,
     )!;
     const { id: author, place } = personOf(by);
     const files: Attachment[] = picture ? [addPicture(author, 'LMSQA', picture)] : [];
@@ -139,21 +141,38 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
     const question = store.insert(
       `insert into question(chapter, topic, author, place, text, files, created, views, closed, closed_by, duplicate_of)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, (select id from question where text like ? || '%'))`,
-      ...[chapter, topic, author, place, text, toList(files), created, views],
-      ...[closedBy ? created + 9 * hour : null, closedBy, repeats],
+      chapter,
+      topic,
+      author,
+      place,
+      text,
+      toList(files),
+      created,
+      views,
+      closedBy ? created + 9 * hour : null,
+      closedBy,
+      repeats,
     );
     for (const [index, [name, answer]] of (said.answers ?? []).entries()) {
       const { id, staff } = personOf(name);
       store.run(
         'insert into answer(question, author, staff, text, created) values (?, ?, ?, ?, ?)',
-        ...[question, id, staff, answer, created + (index + 1) * hour],
+        question,
+        id,
+        staff,
+        answer,
+        created + (index + 1) * hour,
       );
     }
     for (const [index, [name, comment]] of (said.comments ?? []).entries()) {
       const { id, place } = personOf(name);
       store.run(
         'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
-        ...[question, id, place, comment, created + (index + 3) * hour],
+        question,
+        id,
+        place,
+        comment,
+        created + (index + 3) * hour,
       );
     }
     for (const name of said.likes?.split(',') ?? [])

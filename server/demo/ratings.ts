@@ -13,7 +13,11 @@ export function fillRatings(main: number) {
   const cycle = (name: string, open: number, published: number) =>
     store.insert(
       'insert into cycle(branch, academic_session, name, open, published) values (?, ?, ?, ?, ?)',
-      ...[main, session, name, open, published],
+      main,
+      session,
+      name,
+      open,
+      published,
     );
   const before = cycle('First meeting', 0, 1);
   cycle('Second meeting', 1, 0);

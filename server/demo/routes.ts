@@ -4,8 +4,12 @@ import { store } from '../store/store.ts';
 
 export function fillRoutes(main: number) {
   const route = addRoute({ branch: main } as Parameters<typeof addRoute>[0], {
-    ...{ name: 'Route 3, Lake Road', bus: '3', registration: 'MH 12 AB 3456', busPhone: '9000000903' },
-    ...{ driver: 'Suresh Pawar', driverPhone: '9000000904' },
+    name: 'Route 3, Lake Road',
+    bus: '3',
+    registration: 'MH 12 AB 3456',
+    busPhone: '9000000903',
+    driver: 'Suresh Pawar',
+    driverPhone: '9000000904',
   });
   store.run(
     `insert into traveller(route, account) select ?, e.account from running_session y

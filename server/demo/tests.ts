@@ -57,7 +57,8 @@ export function fillTests({ summit }: Institutes) {
   const questions = questionsOf({ id: done });
   const classmates = store.all<{ account: number }>(
     'select account from enrolment where section = ? and account <> ? and ended = 0 order by account',
-    ...[section, lena],
+    section,
+    lena,
   );
   // Each digit is what was chosen; the last one of the batch was ill.
   const answers = ['23142', '23312', '22142', '23142', '13121', '23141'];
@@ -65,12 +66,17 @@ export function fillTests({ summit }: Institutes) {
     const started = today - 6 * day + (at % 4) * minute;
     const taken = store.insert(
       'insert into test_sheet(test, account, started, submitted) values (?, ?, ?, ?)',
-      ...[done, account, started, started + (12 + (at % 5)) * minute],
+      done,
+      account,
+      started,
+      started + (12 + (at % 5)) * minute,
     );
     for (const [index, option] of [...answers[at % answers.length]!].entries())
       store.run(
         'insert into test_choice(sheet, question, option) values (?, ?, ?)',
-        ...[taken, questions[index]!.id, Number(option)],
+        taken,
+        questions[index]!.id,
+        Number(option),
       );
   }
 

@@ -11,7 +11,10 @@ export function fillTimetable(summit: number): [number, number] {
     const id = store.insert('insert into section(class, branch, name) values (?, ?, ?)', course, summit, name);
     store.run(
       'insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, 50000, 180000)',
-      ...[id, dayFrom(starts), dayFrom(ends), dayFrom(ends + 30)],
+      id,
+      dayFrom(starts),
+      dayFrom(ends),
+      dayFrom(ends + 30),
     );
     return id;
   };
@@ -35,7 +38,12 @@ export function fillTimetable(summit: number): [number, number] {
   ) =>
     store.run(
       'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
-      ...[section, weekday, subject, teachers[teacher], starts, ends],
+      section,
+      weekday,
+      subject,
+      teachers[teacher],
+      starts,
+      ends,
     );
   // Every day but Sunday: physics with Ravi Sen first, then another subject with Tess Lowe.
   for (const weekday of [1, 2, 3, 4, 5, 6]) {

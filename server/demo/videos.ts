@@ -19,13 +19,19 @@ export function fillVideos(branch: number) {
     store.insert(
       `insert into video_category(organisation, branch, name, language, audience)
        select organisation, id, ?, ?, ? from branch where id = ?`,
-      ...[name, language, audience, branch],
+      name,
+      language,
+      audience,
+      branch,
     );
   const films = add('Mathematics you can see', 'English', 'A');
   for (const line of mathematics.trim().split('\n'))
     store.run(
       'insert into library_video(category, video, title, published, time) values (?, ?, ?, 1, ?)',
-      ...[films, line.slice(0, 11), line.slice(12), now() - 86_400_000],
+      films,
+      line.slice(0, 11),
+      line.slice(12),
+      now() - 86_400_000,
     );
   add('For new teachers', 'English', 'E');
 }

@@ -10,7 +10,13 @@ export function fillWorksheets(main: number) {
        select s.branch, s.class, s.id, ?, ?, ?, ?, ?, ? from running_session y
          join class c on c.academic_session = y.id join section s on s.class = c.id and s.branch = y.branch
        where y.branch = ? and c.name = '5'`,
-      ...[dayFrom(day), code, subject, topic, stars, creator, main],
+      dayFrom(day),
+      code,
+      subject,
+      topic,
+      stars,
+      creator,
+      main,
     );
   give(0, 'count-10', 'Mathematics', 'Counting', 5);
   give(0, 'colour-fish', 'Drawing', 'Under water');

@@ -171,12 +171,16 @@ export function openAccount(
         store.run('delete from login where session = ?', session.hash);
         store.run(
           'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
-          ...[hash, session.hash, row.id, now()],
+          hash,
+          session.hash,
+          row.id,
+          now(),
         );
       }
       store.run(
         'insert into visit(account, day) values (?, ?) on conflict(account) do update set day = excluded.day',
-        ...[row.id, today()],
+        row.id,
+        today(),
       );
     });
   } catch (error) {

@@ -31,7 +31,9 @@ export function chargeForActivity(caller: Caller, name: string) {
   const { amount } = activity.value;
   const known = store.one<{ id: number }>(
     'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
-    ...[amount, account, name],
+    amount,
+    account,
+    name,
   );
   return known?.id ?? offer(account, { name, amount });
 }

@@ -12,7 +12,8 @@ export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account
      where a.branch = ? and d.admission_id like ? and ltrim(d.admission_id, '0123456789') = '' and length(d.admission_id) < 13`,
-    ...[branch, `${year}_%`],
+    branch,
+    `${year}_%`,
   )!;
   return `${year}${String((last ?? 0) + 1).padStart(4, '0')}`;
 }
@@ -22,7 +23,8 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
   store.transaction(() => {
     const isTaken = store.one(
       'select 1 from details d join account a on a.id = d.account where d.admission_id = ? and a.branch = ?',
-      ...[entered.admission_id, caller.branch],
+      entered.admission_id,
+      caller.branch,
     );
     if (isTaken) return { errorCode: 33 };
     if (knownAs(caller, 'students', entered)) return duplicate;

@@ -91,7 +91,8 @@ test('nobody has news sent to more phones than people have, nor by the password 
   assert.equal(addPhone(session(kiran), { ...subscription, key: 'A'.repeat(87) }), false);
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
-    ...[session(kiran).hash, Number(kiran.account.id)],
+    session(kiran).hash,
+    Number(kiran.account.id),
   );
   assert.equal(addPhone(session(kiran), subscription), false);
 });

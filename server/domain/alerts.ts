@@ -39,7 +39,8 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
     const all = store.all<{ session: string }>(
       `select d.session from alerted_phone d join session s on s.hash = d.session where s.phone = ?
        order by d.session = ? desc, s.created desc`,
-      ...[phone, hash],
+      phone,
+      hash,
     );
     for (const old of all.slice(most)) store.run('delete from alerted_phone where session = ?', old.session);
   });

@@ -136,7 +136,9 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       `select u.*, ${nameOf('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
          join person p on p.id = a.person left join details d on d.account = a.id
        where u.assignment = ? and (? or u.account = ?) order by name, u.id`,
-      ...[id, Number(!caller.student), caller.account],
+      id,
+      Number(!caller.student),
+      caller.account,
     )
     .map((row): SubmissionRow => {
       const isNew = caller.student ? row.reviewed === null : isOpen(row);
@@ -201,7 +203,9 @@ export const studentsIn = ({ branch }: Caller, place: Place) =>
     `select a.id, ${nameOf('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name, a.id`,
-    ...[place.class, place.section, branch],
+    place.class,
+    place.section,
+    branch,
   );
 
 export interface NewAssignment {
@@ -221,7 +225,14 @@ export function handOut(
     const id = store.insert(
       `insert into assignment(material, author, class, place, title, instructions, due, created)
        values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[material, author, place.class, labelOf(place), title, instructions, due, time],
+      material,
+      author,
+      place.class,
+      labelOf(place),
+      title,
+      instructions,
+      due,
+      time,
     );
     for (const student of new Set(students))
       store.run('insert into submission(assignment, account) values (?, ?)', id, student);
@@ -241,10 +252,7 @@ export const sheetOf = ({ material }: Assignment) =>
   )!;
 type Typed = Record<'title' | 'instructions' | 'due', string>;
 export const changeAssignment = ({ id }: Assignment, { title, instructions, due }: Typed) =>
-  store.run(
-    'update assignment set title = ?, instructions = ?, due = ? where id = ?',
-    ...[title, instructions, due, id],
-  );
+  store.run('update assignment set title = ?, instructions = ?, due = ? where id = ?', title, instructions, due, id);
 export const removeAssignment = ({ id }: Assignment) => store.run('delete from assignment where id = ?', id);
 
 export const titleOf = ({ assignment }: Submission) =>
@@ -255,10 +263,17 @@ export const review = (
 ) =>
   store.run(
     'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
-    ...[accepted ? 'Y' : 'N', rating, comment, now(), id],
+    accepted ? 'Y' : 'N',
+    rating,
+    comment,
+    now(),
+    id,
   );
 export const submit = ({ id }: Submission, text: string, files: string) =>
   store.run(
     "update submission set state = 'S', text = ?, files = ?, submitted = ?, reviewed = null where id = ?",
-    ...[text, files, now(), id],
+    text,
+    files,
+    now(),
+    id,
   );

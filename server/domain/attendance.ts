@@ -31,7 +31,9 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
     store.run(
       `insert into attendance(account, academic_session, days) values (?, ?, ?)
        on conflict(account, academic_session) do update set days = excluded.days`,
-      ...[account, id, days],
+      account,
+      id,
+      days,
     ),
 });
 /** Lessons are counted by the calendar. */
@@ -41,7 +43,8 @@ export const lessonsOf = ({ account }: Pick<Caller, 'account'>) =>
   store.all<{ subject: string; days: string }>(
     `select s.name subject, l.days from lesson_attendance l join subject s on s.id = l.subject
      where l.account = ? and l.year = ? order by lower(s.name), s.id`,
-    ...[account, today().slice(0, 4)],
+    account,
+    today().slice(0, 4),
   );
 /** Each year has days of its own: last year's letter must not read as today's. */
 export function lessonRegister(of: Named): Register {
@@ -53,13 +56,18 @@ export function lessonRegister(of: Named): Register {
     read: account =>
       store.one<{ days: string }>(
         'select days from lesson_attendance where account = ? and subject = ? and year = ?',
-        ...[account, id, year],
+        account,
+        id,
+        year,
       )?.days,
     write: (account, days) =>
       store.run(
         `insert into lesson_attendance(account, subject, year, days) values (?, ?, ?, ?)
          on conflict(account, subject, year) do update set days = excluded.days`,
-        ...[account, id, year, days],
+        account,
+        id,
+        year,
+        days,
       ),
   };
 }

@@ -39,7 +39,11 @@ export const coursesOf = ({ branch, head }: Caller) =>
        select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = ?) "all", (
        select count(*) from enquiry where class = c.id and branch = ? and open = 1) enquiries
      from class c where c.branch = ? and c.academic_session is null order by c.position, c.id`,
-    ...[branch, today(), branch, branch, head],
+    branch,
+    today(),
+    branch,
+    branch,
+    head,
   );
 
 export const batchesOf = ({ branch }: Caller, { id }: Class) =>
@@ -63,7 +67,12 @@ export const saveBatch = (caller: Caller, to: { class: number; id?: number }, de
       `insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)
        on conflict(section) do update set starts = excluded.starts, ends = excluded.ends, until = excluded.until,
          admission_fee = excluded.admission_fee, monthly_fee = excluded.monthly_fee`,
-      ...[section, starts, ends, until, admissionFee, monthlyFee],
+      section,
+      starts,
+      ends,
+      until,
+      admissionFee,
+      monthlyFee,
     );
     classChanged(caller, to.class);
     return undefined;
@@ -101,6 +110,11 @@ export const addSlot = (
 ) =>
   store.insert(
     'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
-    ...[id, slot.weekday, slot.subject, slot.teacher, slot.starts, slot.ends || null],
+    id,
+    slot.weekday,
+    slot.subject,
+    slot.teacher,
+    slot.starts,
+    slot.ends || null,
   );
 export const removeSlot = ({ id }: { id: number }) => store.run('delete from slot where id = ?', id);

@@ -37,7 +37,9 @@ export function equip({ branch }: Caller, { id: added }: Branch) {
   const administrators = store.all<{ id: number }>(`select id from account where ${runs}`, branch);
   store.run(
     `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${runs}`,
-    ...[added, now(), branch],
+    added,
+    now(),
+    branch,
   );
   return administrators.map(({ id }) => id);
 }
@@ -45,7 +47,9 @@ export function equip({ branch }: Caller, { id: added }: Branch) {
 export function renameBranch({ id }: Branch, name: string) {
   store.run(
     'update community_page set name = ? where branch = ? and main = 1 and name = (select name from branch where id = ?)',
-    ...[name, id, id],
+    name,
+    id,
+    id,
   );
   store.run('update branch set name = ? where id = ?', name, id);
 }
@@ -59,7 +63,9 @@ export const addressesOf = ({ organisation, branch: own }: Caller, branch?: numb
     `select b.id, b.name, ${details.map(name => `coalesce(d.${name}, '') ${name}`).join()}
        from branch b left join branch_details d on d.branch = b.id
        where b.organisation = ? and (b.active = 1 or b.id = ?) and b.id = coalesce(?, b.id) order by b.id`,
-    ...[organisation, own, branch ?? null],
+    organisation,
+    own,
+    branch ?? null,
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;
 export const changeAddress = (branch: Branch, details: Address) =>

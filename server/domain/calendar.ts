@@ -30,7 +30,10 @@ export const entryOf = ({ organisation, branch }: Caller, id: string) =>
 export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   store.all<KeptEntry & { website: number }>(
     `select ${columns} from calendar_entry where ${forBranch} and starts <= ? and ends >= ? order by starts, id`,
-    ...[organisation, branch, `${year}-12-31`, `${year}-01-01`],
+    organisation,
+    branch,
+    `${year}-12-31`,
+    `${year}-01-01`,
   );
 
 const types: Record<string, string> = { H: 'Holiday', E: 'Event', W: 'Working day' };
@@ -53,8 +56,13 @@ export const addEntry = (caller: Caller, entry: Entry) =>
   store.transaction(() => {
     const id = store.insert(
       'insert into calendar_entry(organisation, branch, name, type, starts, ends, audience) values (?, ?, ?, ?, ?, ?, ?)',
-      ...[caller.organisation, entry.reach === 'O' ? null : caller.branch],
-      ...[entry.name, entry.type, entry.starts, entry.ends, entry.audience],
+      caller.organisation,
+      entry.reach === 'O' ? null : caller.branch,
+      entry.name,
+      entry.type,
+      entry.starts,
+      entry.ends,
+      entry.audience,
     );
     tell(caller, entry);
     return id;
@@ -63,8 +71,13 @@ export const changeEntry = (caller: Caller, old: KeptEntry, entry: Entry) =>
   store.transaction(() => {
     store.run(
       'update calendar_entry set branch = ?, name = ?, type = ?, starts = ?, ends = ?, audience = ? where id = ?',
-      ...[entry.reach === 'O' ? null : caller.branch],
-      ...[entry.name, entry.type, entry.starts, entry.ends, entry.audience, old.id],
+      entry.reach === 'O' ? null : caller.branch,
+      entry.name,
+      entry.type,
+      entry.starts,
+      entry.ends,
+      entry.audience,
+      old.id,
     );
     tell(caller, entry, `Changed: ${wordsOf(entry)}`);
     // Whoever doesn't find it any more.

@@ -278,7 +278,15 @@ export function storeMessage(caller: Caller, { group, text, files, addressee, de
   return store.insert(
     `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[group.id, caller.account, caller.role, text, files, addressee, now(), device, localId],
+    group.id,
+    caller.account,
+    caller.role,
+    text,
+    files,
+    addressee,
+    now(),
+    device,
+    localId,
   );
 }
 
@@ -354,5 +362,10 @@ export const subjectsIn = ({ class: of }: Group) =>
 export const addHomework = ({ account }: Caller, { id }: Group, subject: Named, text: string, files: string) =>
   store.insert(
     'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
-    ...[id, account, subject.id, text, files, now()],
+    id,
+    account,
+    subject.id,
+    text,
+    files,
+    now(),
   );

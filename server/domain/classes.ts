@@ -23,7 +23,10 @@ export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
     `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
-    ...[caller.session, caller.head, Number(holds(caller, 'mnMnu_34')), caller.session],
+    caller.session,
+    caller.head,
+    Number(holds(caller, 'mnMnu_34')),
+    caller.session,
   );
 export const classesOf = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(
@@ -31,7 +34,9 @@ export const classesOf = ({ branch, head }: Caller, session: number | null) =>
        (select count(*) from chat_group g where g.class = class.id and g.branch = ?
          and not exists (select 1 from chat_member where chat_group = g.id)) untaught
      from class where branch = ? and academic_session is ? order by position, id`,
-    ...[branch, head, session],
+    branch,
+    head,
+    session,
   );
 
 export interface Named {
@@ -60,12 +65,16 @@ export const classesIn = ({ branch, head }: Caller, session: AcademicSession | u
        select count(*) from enquiry e join class k on k.id = e.class
          where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
      from class c where branch = ? and academic_session is ? order by position, id`,
-    ...[Number(withEnquiries), branch, head, session?.id ?? null],
+    Number(withEnquiries),
+    branch,
+    head,
+    session?.id ?? null,
   );
 export const sectionsIn = ({ branch }: Caller, { id }: Class) =>
   store.all<Row<'id name'>>(
     'select id, name from section where class = ? and branch = ? order by name, id',
-    ...[id, branch],
+    id,
+    branch,
   );
 
 export const addClass = (
@@ -75,14 +84,20 @@ export const addClass = (
 ) =>
   store.insert(
     'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-    ...[head, session.id, name, level, position],
+    head,
+    session.id,
+    name,
+    level,
+    position,
   );
 /** A coaching institute's, after those that it has. */
 export const addCourse = ({ head }: Caller, name: string) =>
   store.insert(
     `insert into class(branch, name, position)
      select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
-    ...[head, name, head],
+    head,
+    name,
+    head,
   );
 export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
   store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);

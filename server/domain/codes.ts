@@ -86,7 +86,8 @@ const sourceOf = (number: string, asker: Asker) =>
 const count = (what: Attempt, within: number, where: string, ...values: string[]) =>
   store.one<{ n: number }>(
     `select count(*) n from attempt where what = ? and time > ? and ${where}`,
-    ...[what, now() - within],
+    what,
+    now() - within,
     ...values,
   )!.n;
 const ofSource = 'phone = ? and source = ?';
@@ -129,7 +130,8 @@ const accountSource = (account: number) => `device account ${account}`;
 export const isFlooded = () =>
   !!store.one(
     `select 1 from attempt where what = 'sent' and time > ? group by source having count(*) > ?`,
-    ...[now() - hour, most.fromAddress],
+    now() - hour,
+    most.fromAddress,
   );
 
 /** What somebody is told who asked for a password. */
@@ -163,7 +165,9 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
     if (hasAllowance(number, asker, source)) return record('sent', number, source, time) && 'own';
     const before = store.one<{ sent: number }>(
       'select sent from one_time_password where phone = ? and device = ? and sent > ?',
-      ...[number, shared, time - sharedLife + sharedRest],
+      number,
+      shared,
+      time - sharedLife + sharedRest,
     );
     if (before) return new Date(before.sent);
     keep(number, shared, sealed(number, code), time);
@@ -194,7 +198,10 @@ const keep = (number: string, device: string, hash: string, sent: number) =>
   store.run(
     `insert into one_time_password(phone, device, hash, sent, tries) values (?, ?, ?, ?, 0)
      on conflict(phone, device) do update set hash = excluded.hash, sent = excluded.sent, tries = 0`,
-    ...[number, device, hash, sent],
+    number,
+    device,
+    hash,
+    sent,
   );
 
 /** Answers what a code of four digits is compared with. */
@@ -203,7 +210,9 @@ function tryOwn(number: string, asker: Asker, source: string) {
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
-    ...[number, device, now() - life],
+    number,
+    device,
+    now() - life,
   );
   // Nothing was sent to this device: nothing can be guessed.
   if (!sent) return 'wrong';
@@ -215,7 +224,9 @@ function tryOwn(number: string, asker: Asker, source: string) {
 function takeShared(number: string, code: string, { device }: Asker) {
   const found = store.one<{ device: string }>(
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
-    ...[number, sealed(number, code), now() - sharedLife],
+    number,
+    sealed(number, code),
+    now() - sharedLife,
   );
   const own = fingerprint(device);
   if (!found || found.device === own) return !!found;

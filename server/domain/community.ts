@@ -274,7 +274,13 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
   store.transaction(() => {
     const post = store.insert(
       'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-      ...[page, caller.organisation, branch, caller.account, text, files, time],
+      page,
+      caller.organisation,
+      branch,
+      caller.account,
+      text,
+      files,
+      time,
     );
     recordNews(caller, { kind: 'N', post });
     return post;
@@ -302,7 +308,10 @@ export const addComment = (
   store.transaction(() => {
     const comment = store.insert(
       'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
-      ...[post, caller.account, text, time],
+      post,
+      caller.account,
+      text,
+      time,
     );
     recordNews(caller, { kind: 'P', post, comment, recipient: author });
     for (const recipient of others) recordNews(caller, { kind: 'C', post, comment, recipient });
@@ -328,7 +337,14 @@ export const addPage = (caller: Caller, { branch, kind, name, text, replies }: P
   store.insert(
     `insert into community_page(organisation, branch, kind, name, text, replies, author, created)
      values (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[caller.organisation, branch, kind, name, text, Number(replies), caller.account, time],
+    caller.organisation,
+    branch,
+    kind,
+    name,
+    text,
+    Number(replies),
+    caller.account,
+    time,
   );
 /** The page of the whole institute: there from the beginning, and called as the institute is. */
 export function keepInstitutePage(organisation: number, name: string) {
@@ -336,7 +352,9 @@ export function keepInstitutePage(organisation: number, name: string) {
   if (store.run(`update community_page set name = ? where ${mainPage}`, name, organisation)) return;
   store.run(
     "insert into community_page(organisation, kind, main, name, created) values (?, 'O', 1, ?, ?)",
-    ...[organisation, name, now()],
+    organisation,
+    name,
+    now(),
   );
 }
 /** Each branch has a page of its own too. Where it is called as its institute is, the page says what it is. */
@@ -345,12 +363,18 @@ export const addBranchPage = (branch: number) =>
     `insert into community_page(organisation, branch, kind, main, name, created)
      select o.id, b.id, 'A', 1, case b.name when o.name then 'Main Branch' else b.name end, ?
      from branch b join organisation o on o.id = b.organisation where b.id = ?`,
-    ...[now(), branch],
+    now(),
+    branch,
   );
 export const changePage = ({ id }: Page, { branch, kind, name, text, replies }: PageFields) =>
   store.run(
     'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',
-    ...[branch, kind, name, text, Number(replies), id],
+    branch,
+    kind,
+    name,
+    text,
+    Number(replies),
+    id,
   );
 export const removePage = ({ id }: Page) => store.run('delete from community_page where id = ?', id);
 export const switchPage = ({ id }: Page, isActive: boolean) =>

@@ -43,7 +43,11 @@ function save({ account, phone }: Caller, what: string, hash: string, to: string
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
      on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
        where confirmation.sent < ?`,
-    ...[account, what, hash, now(), now() - pause],
+    account,
+    what,
+    hash,
+    now(),
+    now() - pause,
   );
   if (isNew) return 'new';
   return known!.tries < most ? 'sent' : 'soon';
@@ -53,7 +57,10 @@ export async function tryConfirmation({ account, phone }: Caller, what: string, 
   const sent = store.one<{ hash: string }>(
     `update confirmation set tries = tries + 1 where account = ? and what = ? and tries < ? and sent > ?
      returning hash`,
-    ...[account, what, most, now() - life],
+    account,
+    what,
+    most,
+    now() - life,
   );
   return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
 }

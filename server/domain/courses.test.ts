@@ -139,7 +139,12 @@ test('two who write on one summary, file or video lose nothing, and are told of 
     video: {
       save: (text: string, more: object) =>
         teacher.changeVideo({
-          ...{ id: video.id, video: 'EK32jo7i5LQ', title: text, picture: '', place: 'W', topics },
+          id: video.id,
+          video: 'EK32jo7i5LQ',
+          title: text,
+          picture: '',
+          place: 'W',
+          topics,
           ...changes(more),
         }),
       fields: { title: 'Old', topic: '' },

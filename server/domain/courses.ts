@@ -290,7 +290,8 @@ type Table = 'learning_subject' | 'chapter' | 'topic';
 export const renameIn = (table: Table, id: number, name: string) =>
   store.run(
     `update ${table} set name = ?${table === 'learning_subject' ? '' : ', changed = 1'} where id = ?`,
-    ...[name, id],
+    name,
+    id,
   );
 /** What was learned with it stays. */
 export const removeFrom = (table: Table | 'material', id: number) =>

@@ -39,7 +39,11 @@ export function addDocument(
 ) {
   store.run(
     'insert into document(file, account, name, type, time) values (?, ?, ?, ?, ?)',
-    ...[file, id, name, type, now()],
+    file,
+    id,
+    name,
+    type,
+    now(),
   );
   const kind = documentTypes.find(({ value }) => value === type)!.label;
   const files = [{ id: file, name, size, duration: '' }];

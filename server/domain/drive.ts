@@ -75,7 +75,8 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
   const files = store.all<{ file: string; name: string; size: number; own: number }>(
     `select d.file, d.name, d.size, coalesce(f.account, 0) = ? own from drive_file d left join file f on f.id = d.file
      where d.folder = ? order by d.id`,
-    ...[caller.account, folder.id],
+    caller.account,
+    folder.id,
   );
   return {
     folders: inside.filter(one => sees(caller, one)).map(asFolder),
@@ -107,7 +108,10 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
   const other = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
        and (access <> 'F' or owner = ?)`,
-    ...[branch, id, name, account],
+    branch,
+    id,
+    name,
+    account,
   );
   return other ? duplicate : undefined;
 }
@@ -125,7 +129,11 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
     // "Self" is whoever says so.
     store.run(
       "update drive_folder set name = ?, access = ?, owner = case when ? = 'F' then ? else owner end where id = ?",
-      ...[name, access, access, account, id],
+      name,
+      access,
+      access,
+      account,
+      id,
     );
     store.run('delete from drive_class where folder = ?', id);
     if (access === 'S')
@@ -163,7 +171,8 @@ export interface StoredFile {
 export const ownFileOf = ({ account }: Caller, key: string) =>
   store.one<StoredFile>(
     'select d.id, d.folder from drive_file d join file f on f.id = d.file where d.file = ? and f.account = ?',
-    ...[reveal('file', key), account],
+    reveal('file', key),
+    account,
   );
 export function removeFile({ branch, type }: Caller, { id, folder }: StoredFile) {
   store.run('delete from drive_file where id = ?', id);

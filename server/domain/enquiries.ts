@@ -30,7 +30,9 @@ export const enquiriesOf = ({ branch }: Caller, of: string) =>
        where branch = ? and (? = '0' or class in (
          select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = ?))) e
      where open = 1 or age <= ${mostClosed} order by reminder, id`,
-    ...[branch, of, of],
+    branch,
+    of,
+    of,
   );
 
 export const addEnquiry = (
@@ -42,31 +44,42 @@ export const addEnquiry = (
     const enquiry = store.insert(
       `insert into enquiry(branch, class, name, phone, alternate, address, reminder, level, source)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[caller.branch, id, name, phone, alternate, address, reminder, level, source],
+      caller.branch,
+      id,
+      name,
+      phone,
+      alternate,
+      address,
+      reminder,
+      level,
+      source,
     );
     if (note) addRemark(caller, { id: enquiry }, note);
   });
 export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: Asking) =>
   store.run(
     'update enquiry set name = ?, phone = ?, alternate = ?, address = ?, reminder = ? where id = ?',
-    ...[name, phone, alternate, address, reminder, id],
+    name,
+    phone,
+    alternate,
+    address,
+    reminder,
+    id,
   );
 export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set open = 0 where id = ?', id);
 
 export const remarksOn = ({ id }: Enquiry) =>
   store.all<{ text: string; time: number }>('select text, time from enquiry_remark where enquiry = ? order by id', id);
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
-  store.run(
-    'insert into enquiry_remark(enquiry, text, time, author) values (?, ?, ?, ?)',
-    ...[id, text, now(), account],
-  );
+  store.run('insert into enquiry_remark(enquiry, text, time, author) values (?, ?, ?, ?)', id, text, now(), account);
 
 function remind(branch: number, day: string) {
   const record = `${branch}-${day}`;
   if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
   const due = store.all<Pick<Enquiry, 'name' | 'phone'>>(
     'select name, phone from enquiry where branch = ? and open = 1 and reminder = ? order by lower(name), id',
-    ...[branch, day],
+    branch,
+    day,
   );
   const text = ['Due today:', ...due.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
   if (due[0]) tellOffice('Enquiry', branch, { text, record });

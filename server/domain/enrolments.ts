@@ -27,7 +27,10 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
       `insert into enrolment(account, class, section, since) values (?, ?, ?, ?)
        on conflict(account, section) where academic_session is null
        do update set ended = 0, since = excluded.since where enrolment.ended = 1 returning id`,
-      ...[student, batch.class, batch.id, today()],
+      student,
+      batch.class,
+      batch.id,
+      today(),
     );
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
@@ -101,5 +104,7 @@ export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
          exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? ended, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?) b
      where ? or used or not ended order by ended, position, classId, lower(name)`,
-    ...[today(), branch, Number(all)],
+    today(),
+    branch,
+    Number(all),
   );

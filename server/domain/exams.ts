@@ -101,7 +101,9 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)) x
        join class c on c.id = x.class left join section b on b.id = x.section
      group by x.class, c.id, b.id order by c.position, c.id, b.name`,
-    ...[exam.id, part, part],
+    exam.id,
+    part,
+    part,
   );
 
 /** Students who sit it, who appeared, and whose sheets are checked. */
@@ -164,7 +166,15 @@ export const addExam = (
   store.insert(
     `insert into exam(branch, author, title, starts, ends, shuffle, instructions, practice, created)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[branch, account, title, starts, ends, shuffle, instructions, practice, now()],
+    branch,
+    account,
+    title,
+    starts,
+    ends,
+    shuffle,
+    instructions,
+    practice,
+    now(),
   );
 export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) => {
   const columns = Object.keys(change);
@@ -199,7 +209,9 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, pa
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s
      order by lower(name), id`,
-    ...[part, of, branch],
+    part,
+    of,
+    branch,
   );
 /** How many sit a part: a student can be in several batches of a course. */
 export const studentsOf = ({ id }: Pick<Part, 'id'>) =>
@@ -219,7 +231,9 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
   if (partOf(exam, of, subject)) return;
   const part = store.insert(
     'insert into exam_part(exam, class, learning_subject) values (?, ?, ?)',
-    ...[exam.id, of, subject],
+    exam.id,
+    of,
+    subject,
   );
   choose(
     part,

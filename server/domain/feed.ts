@@ -61,7 +61,9 @@ export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<num
   const items = store.all<{ id: number; text: string }>(
     `insert into feed_item(time, title, text, files)
      select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
-    ...[now(), title, JSON.stringify([...readers.keys()])],
+    now(),
+    title,
+    JSON.stringify([...readers.keys()]),
   );
   const topicFor = (account: number) => topicOf(type, { account });
   const heard = items.flatMap(({ id, text }) => readers.get(text)!.map(account => `${id} ${topicFor(account)}`));
@@ -125,7 +127,10 @@ export function feedAfter(caller: Caller, mark: number): FeedItem[] {
     )
     .sort((a, b) => b.id - a.id)
     .map(({ id, time, title, text, files }) => ({
-      ...{ id, title, text, files: toFeedList(readList(files)) || null },
+      id,
+      title,
+      text,
+      files: toFeedList(readList(files)) || null,
       // Readers of the time drop its last sign.
       time: `${wireTime(time)}.`,
     }));

@@ -70,7 +70,8 @@ export function isHeld(account: number) {
   if (least === null) return false;
   const { newer } = store.one<{ newer: number }>(
     'select coalesce(sum(amount), 0) newer from charge where account = ? and optional = 0 and amount > 0 and day > ?',
-    ...[account, daysAgo(days)],
+    account,
+    daysAgo(days),
   )!;
   return balanceOf(account) - newer >= least;
 }
@@ -91,7 +92,14 @@ const insert = (
 ) =>
   store.insert(
     'insert into charge(account, name, amount, day, about, quantity, optional, section) values (?, ?, ?, ?, ?, ?, ?, ?)',
-    ...[account, name, amount, day, about, quantity, optional, section],
+    account,
+    name,
+    amount,
+    day,
+    about,
+    quantity,
+    optional,
+    section,
   );
 /** What a student can choose to pay for. */
 export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
@@ -135,7 +143,10 @@ export function chargeForClass(accounts: readonly number[], of: number, joins: '
        join (select cast(value as integer) id from json_each(?)) s on true
      where f.class = ? and f.once <= ? order by f.id
      on conflict do nothing returning account, name, amount`,
-    ...[today(), JSON.stringify(accounts), of, Number(joins === 'admission')],
+    today(),
+    JSON.stringify(accounts),
+    of,
+    Number(joins === 'admission'),
   );
   const texts = new Map<number, string>();
   for (const one of charged) {

@@ -12,7 +12,8 @@ const addFile = (id: string, account: string | number) =>
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      select ?, a.id, b.organisation, 'CHAT', 'a.txt', 'text/plain', 1, 0, 0 from account a join branch b on b.id = a.branch
      where a.id = ?`,
-    ...[id, account],
+    id,
+    account,
   );
 
 test('a file stays while any record uses it, and goes with the last one', async () => {
@@ -69,7 +70,8 @@ test('the database notes which record uses which file, in every table that names
   for (const file of ['fa', 'fb', 'fc']) addFile(file, id);
   const notice = store.insert(
     "insert into notice(branch, author, text, files, audience, time) values (?, ?, '', 'fx@x@1@,fa@a@1@,', 'A', 0)",
-    ...[branch, id],
+    branch,
+    id,
   );
   store.run(`insert into website_part values (?, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}')`, branch);
   store.run(

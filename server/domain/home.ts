@@ -25,7 +25,9 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
   rupees(
     number(
       `select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0 and ${isMoney}`,
-      ...[branch, today, type],
+      branch,
+      today,
+      type,
     ),
   );
 /** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */

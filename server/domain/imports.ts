@@ -61,7 +61,10 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
     found?.id ??
     store.insert(
       'insert into learning_subject(branch, name, colour, source) values (?, ?, ?, ?)',
-      ...[branch, name, colour, source],
+      branch,
+      name,
+      colour,
+      source,
     );
   store.run('update learning_subject set removed = 0 where id = ?', id);
   for (const [table, column] of [
@@ -71,7 +74,8 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
     store.run(
       `insert into ${table}(learning_subject, ${column})
        select ?, ${column} from ${table} where learning_subject = ? on conflict do nothing`,
-      ...[id, source],
+      id,
+      source,
     );
   store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
@@ -85,7 +89,10 @@ const takeAuthors = (id: number, source: number, branch: number) =>
        join account own on own.person = a.person and own.branch = ? and own.active = 1 and own.role not in ('S', 'I')
      where w.learning_subject = ? and own.id not in (select account from former_author where learning_subject = ?)
      on conflict do nothing`,
-    ...[id, branch, source, id],
+    id,
+    branch,
+    source,
+    id,
   );
 export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
@@ -154,7 +161,9 @@ function takeContent(subject: number, source: number, again = false) {
       store.run(
         `insert into material_topic(material, topic) select ?, t.id from material_topic l
          join topic t on t.source = l.topic and t.chapter = ? where l.material = ?`,
-        ...[id, chapter.id, from],
+        id,
+        chapter.id,
+        from,
       );
     }
   }

@@ -15,7 +15,8 @@ export function appoint({ branches }: Institute, { id, head, report }: Place) {
     const branch = store.one<{ id: number; administrators: string; sms_bought: number } & Holding>(
       `select b.id, b.held_from, b.held_after, i.administrators, i.sms_bought from branch b join institute_branch i on i.branch = b.id
        where b.organisation = ? and i.name = ?`,
-      ...[id, branchName],
+      id,
+      branchName,
     )!;
     const wanted = value.administrators.map(({ name, value: phone }) => `${phone} ${name}`);
     const before = branch.administrators.split('\n').filter(Boolean);
@@ -42,7 +43,9 @@ export function appoint({ branches }: Institute, { id, head, report }: Place) {
     hold(branch, branchName, value['hold back'], report);
     store.run(
       'update institute_branch set administrators = ?, sms_bought = ? where branch = ?',
-      ...[wanted.join('\n'), bought, branch.id],
+      wanted.join('\n'),
+      bought,
+      branch.id,
     );
   }
   for (const one of gone) if (!runsAny(id, one)) for (const added of unnamed(id)) dismiss(added.id, one);
@@ -68,12 +71,14 @@ export function shelve({ branches }: Institute, { id, report, follows }: Place) 
   for (const { name, value } of branches) {
     const { branch } = store.one<{ branch: number }>(
       'select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?',
-      ...[id, name],
+      id,
+      name,
     )!;
     for (const folder of value['drive folders']) {
       const known = store.one<{ id: number }>(
         'select id from drive_folder where branch = ? and parent is null and lower(name) = lower(?)',
-        ...[branch, folder.name],
+        branch,
+        folder.name,
       )?.id;
       if (!known && follows) continue;
       if (!known) report.push(`${name} has the folder ${folder.name}.`);
@@ -122,7 +127,8 @@ export function entrust({ branches }: Institute, { id, report, follows }: Place)
       `select a.id, a.access, p.phone, ${fullName} name from account a join person p on p.id = a.person
          join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
        where b.organisation = ? and i.name = ? and a.role not in ('S', 'I') order by a.id`,
-      ...[id, branch],
+      id,
+      branch,
     );
     for (const kind of trusted) {
       const { token, does } = trusts[kind];
@@ -148,7 +154,8 @@ export const partsOf = (one: string) => {
 const administrator = (branch: number, one: string) =>
   store.one<{ id: number }>(
     "select id from account where person = ? and branch = ? and role = 'A'",
-    ...[personOf(partsOf(one)) ?? 0, branch],
+    personOf(partsOf(one)) ?? 0,
+    branch,
   )?.id;
 /** Answers how somebody came who did not run the branch until now. */
 function admit(branch: number, one: string) {
@@ -176,5 +183,6 @@ const runsAny = (organisation: number, one: string) =>
   !!store.one(
     `select 1 from account a join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
      where a.person = ? and a.role = 'A' and a.active = 1 and b.organisation = ?`,
-    ...[personOf(partsOf(one)) ?? 0, organisation],
+    personOf(partsOf(one)) ?? 0,
+    organisation,
   );

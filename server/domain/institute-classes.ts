@@ -13,7 +13,8 @@ export const classesOf = (head: number) =>
     `select c.id, c.name, case when y.id is null or y.id = ${running} then 1 else 0 end runs
      from class c left join academic_session y on y.id = c.academic_session
      where c.branch = ? and (y.id is null or y.id = ${running} or y.starts > ?) order by y.starts, c.position, c.id`,
-    ...[head, today()],
+    head,
+    today(),
   );
 const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
 
@@ -41,7 +42,8 @@ function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
     `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
        join subject s on s.id = m.subject
      where x.class = ? and x.name = ? and s.graded = 0 and m.marks is not null group by s.id, s.name order by s.id`,
-    ...[id, name],
+    id,
+    name,
   );
   const most = (subject: string) =>
     value['other maximum'].find(one => one.name === subject)?.value ?? value.marks + value.practical;
@@ -59,7 +61,8 @@ function keepGrades(head: number, bands: readonly Pick<Grade, 'name' | 'point'>[
     store.run(
       `update mark set marks = case marks ${moved.map(() => 'when ? then ?').join(' ')} else marks end where subject in (
          select s.id from subject s join class c on c.id = s.class where c.branch = ? and s.graded = 1)`,
-      ...[...moved.flat(), head],
+      ...moved.flat(),
+      head,
     );
 }
 const isRatedBy = (area: number) =>
@@ -111,7 +114,8 @@ const openExams = (of: Row, exams: readonly Exam[], { report }: Told) =>
 function closeOther(of: Row, active: string, { report }: Told) {
   const closed = store.one<Row>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
-    ...[of.id, active],
+    of.id,
+    active,
   );
   if (!closed) return;
   store.run('update term_exam set active = 0 where id = ?', closed.id);
@@ -127,7 +131,9 @@ function setMaxima(of: Row, { name, value }: Exam, { report }: Told) {
     const isNew = store.run(
       `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
        on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
-      ...[id, found.id, maximum],
+      id,
+      found.id,
+      maximum,
     );
     if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
   }
@@ -164,8 +170,11 @@ export function examine(
 ) {
   const { head, report, follows } = place;
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
-    ...{ name, point, remark },
-    ...{ lowest: from, highest: to },
+    name,
+    point,
+    remark,
+    lowest: from,
+    highest: to,
   }));
   keepGrades(head, bands);
   settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
@@ -199,18 +208,12 @@ function keepQuestions(poll: number, questions: Questions) {
     if (id && Object.values(row).every((value, at) => value === question[at])) continue;
     isSame = false;
     if (!id) {
-      store.run(
-        'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
-        ...[poll, ...question],
-      );
+      store.run('insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)', poll, ...question);
       continue;
     }
     // Answers belong to the question as it was; those to the others stay.
     store.run('delete from poll_answer where question = ?', id);
-    store.run(
-      'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
-      ...[...question, id],
-    );
+    store.run('update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?', ...question, id);
   }
   for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
   return isSame;
@@ -225,11 +228,14 @@ export function ask({ polls, branches }: Institute, { id, head, report, follows 
     for (const { name } of branches.filter(({ name }) => [name, ''].includes(poll.branch.value))) {
       const branch = store.one<{ branch: number }>(
         `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
-        ...[id, name],
+        id,
+        name,
       )!.branch;
       const known = store.one<Row>(
         'select id from poll where branch = ? and class is ? and text = ?',
-        ...[branch, of?.id ?? null, poll.text.value],
+        branch,
+        of?.id ?? null,
+        poll.text.value,
       );
       const found =
         known?.id ??

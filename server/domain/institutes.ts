@@ -55,7 +55,11 @@ function found(institute: Institute, report: Report): Place {
   store.run(
     `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
      on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
-    ...[id, name, kind.value, Number(worksheets), merchant || null],
+    id,
+    name,
+    kind.value,
+    Number(worksheets),
+    merchant || null,
   );
   keepInstitutePage(id, name);
   rule(id, rulesIn(institute), report);
@@ -81,7 +85,8 @@ function found(institute: Institute, report: Report): Place {
     store.run(
       `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
        on conflict do nothing`,
-      ...[name, branch],
+      name,
+      branch,
     );
   }
   const listed = store.all<{ name: string }>(

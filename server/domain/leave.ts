@@ -34,7 +34,10 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
   const sessions = store.all<{ starts: string; ends: string }>(
     `select starts, ends from academic_session y where branch = ? and ends >= ? and (starts <= ? or exists (
        select 1 from enrolment where account = ? and academic_session = y.id and ended = 0)) order by starts`,
-    ...[head, today(), today(), account],
+    head,
+    today(),
+    today(),
+    account,
   );
   const [own = around()] = sessions;
   if ([own, ...sessions].some(session => session.starts <= starts && ends <= session.ends)) return undefined;
@@ -51,7 +54,11 @@ export function apply(caller: Caller, leave: Leave): Refusal | undefined {
   if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return taken;
   store.run(
     'insert into leave(account, starts, ends, reason, time) values (?, ?, ?, ?, ?)',
-    ...[account, starts, ends, reason, now()],
+    account,
+    starts,
+    ends,
+    reason,
+    now(),
   );
   const place = classNameOf(caller);
   const who = place ? `${name} (${place})` : name;

@@ -68,7 +68,12 @@ export const book = (
 ) =>
   store.insert(
     'insert into ledger(branch, type, day, mode, amount, note, receipt) values (?, ?, ?, ?, ?, ?, ?)',
-    ...[branch, booking.type, booking.day, booking.mode, booking.amount, booking.note],
+    branch,
+    booking.type,
+    booking.day,
+    booking.mode,
+    booking.amount,
+    booking.note,
     booking.receipt,
   );
 

@@ -32,5 +32,9 @@ export const silentIn = (
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
        and coalesce(v.day, '') <= ? and ${staysUntil('?')} order by name, a.id`,
-    ...[of, section, branch, since, session?.id ?? null],
+    of,
+    section,
+    branch,
+    since,
+    session?.id ?? null,
   );

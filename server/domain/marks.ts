@@ -50,7 +50,9 @@ export const marksIn = (exam: TermExam, subject: Named, students: readonly Named
   store.all<Mark>(
     `select account, marks, absent from mark
      where exam = ? and subject = ? and account in (select cast(value as integer) from json_each(?))`,
-    ...[exam.id, subject.id, JSON.stringify(students.map(({ id }) => id))],
+    exam.id,
+    subject.id,
+    JSON.stringify(students.map(({ id }) => id)),
   );
 
 /** A mark is known by what it is of: exam, subject and student. */
@@ -86,7 +88,11 @@ export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Enter
       store.run(
         `insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)
          on conflict(exam, subject, account) do update set marks = excluded.marks, absent = excluded.absent`,
-        ...[exam.id, subject.id, student, absent || marks === -1 ? null : marks, Number(absent)],
+        exam.id,
+        subject.id,
+        student,
+        absent || marks === -1 ? null : marks,
+        Number(absent),
       );
   });
 

@@ -37,7 +37,9 @@ export function materialIn({ chapter, topic }: Lesson) {
     `select m.* from material m where m.chapter = ? and m.removed = 0
        and (cast(? as integer) is null or exists (select 1 from material_topic where material = m.id and topic = ?))
      order by case m.kind when 'F' then m.time else 0 end, m.id`,
-    ...[chapter, topic, topic],
+    chapter,
+    topic,
+    topic,
   );
   const about = new Map<number, { id: string; name: string }[]>();
   for (const { material, id, name } of store.all<{ material: number; id: number; name: string }>(
@@ -96,7 +98,16 @@ export function addMaterial(
     const id = store.insert(
       `insert into material(chapter, kind, title, text, link, size, duration, tag, account, time)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[chapter, kind, title, text, link, size, duration, tag, account, now()],
+      chapter,
+      kind,
+      title,
+      text,
+      link,
+      size,
+      duration,
+      tag,
+      account,
+      now(),
     );
     setTopics(id, topics);
     return id;
@@ -117,7 +128,12 @@ export function changeMaterial(material: Material, values: Partial<Fields>, topi
   store.transaction(() => {
     store.run(
       'update material set title = ?, text = ?, link = ?, tag = ?, time = ?, changed = 1 where id = ?',
-      ...[title, text, link, tag, time, id],
+      title,
+      text,
+      link,
+      tag,
+      time,
+      id,
     );
     if (topics) setTopics(id, topics);
   });

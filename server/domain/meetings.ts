@@ -40,7 +40,9 @@ export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle)
   Boolean(
     store.one(
       'select 1 from cycle where branch = ? and academic_session = ? and open = 1 and id <> ?',
-      ...[branch, academic_session, id],
+      branch,
+      academic_session,
+      id,
     ),
   );
 export const isPublished = ({ id }: Cycle) =>
@@ -51,7 +53,8 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,
        coalesce(published, 0) published
      from cycle where branch = ? and academic_session = ? order by id`,
-    ...[branch, session?.id],
+    branch,
+    session?.id,
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
   store.insert('insert into cycle(branch, academic_session, name) values (?, ?, ?)', branch, id, name);

@@ -39,7 +39,11 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
       left -= wanted.length;
       const sms = store.insert(
         'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
-        ...[branch, now(), text, wanted.length, left],
+        branch,
+        now(),
+        text,
+        wanted.length,
+        left,
       );
       for (const number of wanted) sendOut(number, 'sms', text, sms);
     }

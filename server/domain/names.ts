@@ -37,7 +37,9 @@ export function isTaken(table: Table, name: string, beside: Record<string, numbe
   const values = Object.values(beside).filter(value => value !== null);
   return !!store.one(
     `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${columns.join(' ')}`,
-    ...[name, but, ...values],
+    name,
+    but,
+    ...values,
   );
 }
 

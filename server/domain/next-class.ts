@@ -19,7 +19,10 @@ export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
        select 1 from enrolment where account = e.account and academic_session in (
          select id from academic_session where branch = ? and starts > ?))
      group by e.class, e.section`,
-    ...[session.id, branch, head, session.starts],
+    session.id,
+    branch,
+    head,
+    session.starts,
   );
   return ({ class: of, section }: Place) =>
     counted.find(one => one.class === of && one.section === section)?.waiting ?? 0;
@@ -48,7 +51,12 @@ export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, sessio
     `select count(*) "all", count(*) filter (where exists (
        select 1 from enrolment n where n.account = e.account and n.academic_session = ?
          and not (n.class = ? and n.section is ?))) elsewhere ${studentsIn}`,
-    ...[session.id, to.class, to.section, from.class, from.section, branch],
+    session.id,
+    to.class,
+    to.section,
+    from.class,
+    from.section,
+    branch,
   )!;
   return all > 0 && elsewhere === all;
 }
@@ -61,8 +69,13 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
           `insert into enrolment(account, academic_session, class, section, since)
            select e.account, cast(? as integer), cast(? as integer), cast(? as integer), ? ${studentsIn}
            on conflict do nothing returning account`,
-          ...[session.id, to.class, to.section, today()],
-          ...[from.class, from.section, caller.branch],
+          session.id,
+          to.class,
+          to.section,
+          today(),
+          from.class,
+          from.section,
+          caller.branch,
         )
         .map(({ account }) => account);
       if (charges) chargeForClass(together, to.class, 'new year');

@@ -28,7 +28,13 @@ interface NewNotice {
 export function addNotice({ account, branch, type }: Caller, { text, files, audience, website }: NewNotice) {
   const id = store.insert(
     'insert into notice(branch, author, text, files, audience, website, time) values (?, ?, ?, ?, ?, ?, ?)',
-    ...[branch, account, text, toList(files), audience, Number(website), now()],
+    branch,
+    account,
+    text,
+    toList(files),
+    audience,
+    Number(website),
+    now(),
   );
   const told = { title: `Notice@${id}`, text, files, author: account };
   addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });

@@ -79,7 +79,9 @@ test('what no gateway takes in a day is given back once, and the branch reads it
   assert.equal(outboxState().waiting, 0);
   assert.equal(left(), before);
   assert.deepEqual(store.one('select text, used, balance from sms order by id desc limit 1'), {
-    ...{ text: 'Could not be delivered: Sports day', used: -3, balance: before },
+    text: 'Could not be delivered: Sports day',
+    used: -3,
+    balance: before,
   });
   setClock(Date.now());
 });

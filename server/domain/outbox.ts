@@ -25,7 +25,12 @@ export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 const add = (to: string, channel: Channel, text: string, sms?: number) =>
   store.insert(
     'insert into outbox(recipient, channel, text, time, next, sms) values (?, ?, ?, ?, ?, ?)',
-    ...[to, channel, text, now(), settings.demo ? null : now(), sms],
+    to,
+    channel,
+    text,
+    now(),
+    settings.demo ? null : now(),
+    sms,
   );
 
 /** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */

@@ -124,8 +124,15 @@ export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
   store.insert(
     `insert into exam_question(exam, section, parent, marks, type, text, correct, options, files)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[question.exam, question.section, question.parent, question.marks, question.type],
-    ...[question.text, question.correct, question.options, question.files],
+    question.exam,
+    question.section,
+    question.parent,
+    question.marks,
+    question.type,
+    question.text,
+    question.correct,
+    question.options,
+    question.files,
   );
 
 type Fields = Pick<ExamSection, 'name' | 'remark' | 'total'>;
@@ -142,7 +149,12 @@ export const changeQuestion = (
   store.transaction(() => {
     store.run(
       'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',
-      ...[section.id, marks, text, correct, options, id],
+      section.id,
+      marks,
+      text,
+      correct,
+      options,
+      id,
     );
     store.run('update exam_question set section = ? where parent = ?', section.id, id);
   });

@@ -35,7 +35,10 @@ export function openPayment(account: number, charge: number | null) {
   if (amount <= 0) return undefined;
   const payment = store.one<Payment>(
     'insert into payment(account, charge, amount, opened) values (?, ?, ?, ?) returning *',
-    ...[account, charge, amount, now()],
+    account,
+    charge,
+    amount,
+    now(),
   )!;
   if (charge === null)
     for (const { id } of openCharges(account))

@@ -21,19 +21,28 @@ const named = async (acting: Acting, title: string, name: string) =>
   (await studentsOf(acting, title)).find(one => one.name === name)!;
 /** What the page sends of a student as it was listed. */
 const sent = ({ id, name, phone, other, mail, mother, father, address }: Awaited<ReturnType<typeof named>>) => ({
-  ...{ id, role: 'S', mail, mother, father, address, phones: other ? `${phone},${other}` : phone },
-  ...{ first: name.split(' ')[0], last: name.split(' ').slice(1).join(' ') },
+  id,
+  role: 'S',
+  mail,
+  mother,
+  father,
+  address,
+  phones: other ? `${phone},${other}` : phone,
+  first: name.split(' ')[0],
+  last: name.split(' ').slice(1).join(' '),
 });
 const newcomer = {
-  ...{
-    first: 'Ravi',
-    last: 'Kumar Das',
-    phones: '9111111111,9222222222',
-    gender: 'M',
-    birth: '2014-05-06',
-    fee: false,
-  },
-  ...{ day: '', mother: 'Mira', father: 'Anil', address: '1 Lake Road', mail: '' },
+  first: 'Ravi',
+  last: 'Kumar Das',
+  phones: '9111111111,9222222222',
+  gender: 'M',
+  birth: '2014-05-06',
+  fee: false,
+  day: '',
+  mother: 'Mira',
+  father: 'Anil',
+  address: '1 Lake Road',
+  mail: '',
 };
 
 test('students are listed by section, also those whose class has none', async () => {
@@ -145,8 +154,13 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   // Admitted anew meanwhile: the same student isn't there twice.
   const { id: to, classId } = await place(asha(), '7 A');
   const { key } = await people(asha()).admitStudent({
-    ...{ ...newcomer, first: 'Maya', last: 'Joshi', phones: '9000000061' },
-    ...{ admissionId: 'M2', place: to, classId },
+    ...newcomer,
+    first: 'Maya',
+    last: 'Joshi',
+    phones: '9000000061',
+    admissionId: 'M2',
+    place: to,
+    classId,
   });
   await assert.rejects(people(asha()).takeBackStudent({ id }), refused(6001));
   await people(asha()).endStudents({ id: [key], reason: 'Was here before' });
@@ -216,7 +230,8 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   // Who has accounts elsewhere hears that those keep the old number.
   const other = store.insert(
     `insert into account(person, branch, role, since) select person, ?, 'E', 0 from account where id = ?`,
-    ...[accountsOf('9000000009')[0]!.branch, accountsOf('9000000001')[0]!.id],
+    accountsOf('9000000009')[0]!.branch,
+    accountsOf('9000000001')[0]!.id,
   );
   const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
   await assert.rejects(people(only).changeDetails(own), unproved);
@@ -248,7 +263,8 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   const portal = actAs('9000000001');
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
-    ...[sessionByKey(portal.sender.session)!.hash, portal.account.member],
+    sessionByKey(portal.sender.session)!.hash,
+    portal.account.member,
   );
   await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(1001));
 
@@ -275,7 +291,9 @@ const upload = (phone: string, type = 'image/jpeg') => {
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values (?, ?, 12, 'EMPDP', 'a.jpg', ?, 1, 0, 0)`,
-    ...[id, actAs(phone).account.id, type],
+    id,
+    actAs(phone).account.id,
+    type,
   );
   return id;
 };
@@ -352,7 +370,12 @@ test('who gives a number up keeps no way to the accounts that come to it later',
   await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
   // Another family gets the number.
   await people(asha()).addColleague({
-    ...{ first: 'Noor', last: 'Khan', phones: '9000000061', birth: '1990-01-02', gender: 'F', mail: '' },
+    first: 'Noor',
+    last: 'Khan',
+    phones: '9000000061',
+    birth: '1990-01-02',
+    gender: 'F',
+    mail: '',
   });
   assert.equal(accountsOf('9000000061').length, 1);
   assert.equal(sessionByKey(earlier.sender.session), undefined);

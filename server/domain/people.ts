@@ -104,7 +104,8 @@ export function keep(account: number, details: Partial<Details>) {
     store.run(
       `insert into details(account, ${column}) values (?, ?)
        on conflict(account) do update set ${column} = excluded.${column}`,
-      ...[account, value || null],
+      account,
+      value || null,
     );
 }
 
@@ -112,7 +113,10 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
   const names = { first, last, phone };
   const account = store.insert(
     'insert into account(person, branch, role, since) values (?, ?, ?, ?)',
-    ...[keepPerson(names), branch, role, now()],
+    keepPerson(names),
+    branch,
+    role,
+    now(),
   );
   keep(account, details);
   return account;
@@ -123,7 +127,10 @@ export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: 
   store.one<{ id: number }>(
     `select id from account
      where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ? and id <> ?`,
-    ...[personOf(names), branch, Number(among === 'students'), but],
+    personOf(names),
+    branch,
+    Number(among === 'students'),
+    but,
   );
 /** Whether a branch would have the same person twice if this one were called so. */
 const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
@@ -132,12 +139,19 @@ const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
 export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
-    ...[to, section, student, session],
+    to,
+    section,
+    student,
+    session,
   );
   if (moved) return;
   store.run(
     'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
-    ...[student, session, to, section, today()],
+    student,
+    session,
+    to,
+    section,
+    today(),
   );
   if (session) letBegin(caller, session);
 }
@@ -216,7 +230,10 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
     store.run('update account set active = 0 where id = ?', member.id);
     store.run(
       'insert into termination(account, day, reason, author) values (?, ?, ?, ?)',
-      ...[member.id, today(), reason, account],
+      member.id,
+      today(),
+      reason,
+      account,
     );
   });
 }
@@ -268,5 +285,8 @@ export const studentsIn = ({ branch }: Caller, { class: of, section }: Place, se
     // Who has left the batch stays to be seen there, as who has left altogether.
     `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntil('?')}) l order by lower(name), id`,
-    ...[of, section, branch, session?.id ?? null],
+    of,
+    section,
+    branch,
+    session?.id ?? null,
   );

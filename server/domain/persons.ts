@@ -22,7 +22,9 @@ export const personOf = ({ phone, first, last }: Names) =>
   store.one<{ id: number }>(
     `select id from person
      where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
-    ...[phone, first, last],
+    phone,
+    first,
+    last,
   )?.id;
 /**
  * Two institutes may add or rename one person at once. Whoever does holds the number until that is saved; the other one
@@ -69,7 +71,10 @@ export function rename(caller: Caller, account: Account, names: Names) {
   if (known === person || !(known || hasOthers)) {
     store.run(
       'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
-      ...[names.phone, names.first, names.last || null, person],
+      names.phone,
+      names.first,
+      names.last || null,
+      person,
     );
     // Whoever had the old number may have chosen it, a stranger where that was mistyped.
     if (before !== names.phone && person !== caller.person)
@@ -84,5 +89,8 @@ export function rename(caller: Caller, account: Account, names: Names) {
 export const namePerson = (phone: string, first: string, last: string) =>
   store.run(
     'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
-    ...[first, last, now(), phone],
+    first,
+    last,
+    now(),
+    phone,
   );

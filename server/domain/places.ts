@@ -163,14 +163,13 @@ export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: of }: { id:
     const id = store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, of, name);
     if (!isFirst) return id;
     for (const table of ['chat_group', 'worksheet'])
-      store.run(
-        `update ${table} set section = ? where class = ? and section is null and branch = ?`,
-        ...[id, of, branch],
-      );
+      store.run(`update ${table} set section = ? where class = ? and section is null and branch = ?`, id, of, branch);
     store.run(
       `update enrolment set section = ? where class = ? and section is null
          and account in (select id from account where branch = ?)`,
-      ...[id, of, branch],
+      id,
+      of,
+      branch,
     );
     return id;
   });

@@ -25,7 +25,8 @@ export function accountsNamed(name: string, contact: string) {
     : ownWay(phoneNumber(contact));
   const numbers = store.all<{ number: string }>(
     'select number from phone where number = ? union select phone from recovery where address = ?',
-    ...[way.address, way.address],
+    way.address,
+    way.address,
   );
   const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
   const accounts = numbers
@@ -59,12 +60,15 @@ export async function setPassword(account: number, phone: string, password: stri
       `insert into portal_password(person, hash)
        select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?
        on conflict(person) do update set hash = excluded.hash`,
-      ...[hash, account, phone],
+      hash,
+      account,
+      phone,
     );
     const others = store.all<Session>(
       `select s.* from session s join portal_session p on p.session = s.hash
        where p.person = (select person from account where id = ?) and s.hash <> ?`,
-      ...[account, session],
+      account,
+      session,
     );
     for (const other of others) endSession(other);
   });
@@ -75,7 +79,8 @@ export function open(session: string | Session, { member, type, role, loginId: i
   const own = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
-    ...[own.hash, Number(member)],
+    own.hash,
+    Number(member),
   );
   store.run('delete from portal_lock where session = ?', own.hash);
   return openAccount(own, { type, role, id, key })!;
@@ -115,7 +120,10 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
     .filter(group => group.kind === kind)
     .flatMap(group =>
       membersOf(group).map(({ account: id, first_name, last_name, role, photo, phone }) => ({
-        ...{ id, role, photo, group: group.id },
+        id,
+        role,
+        photo,
+        group: group.id,
         name: wholeName(first_name, last_name) || phone,
       })),
     );

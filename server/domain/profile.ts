@@ -84,17 +84,17 @@ export const classNameOf = ({ class: of, section }: Caller) =>
   )?.name ?? null;
 
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
-  store.one<{ days: string }>(
-    'select days from attendance where account = ? and academic_session = ?',
-    ...[id, session?.id],
-  )?.days ?? '';
+  store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
+    ?.days ?? '';
 /** Whether a student has gone on to a later academic session by the one that runs: until then fees are received here. */
 export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(
       `select 1 from enrolment e join academic_session y on y.id = e.academic_session
        where e.account = ? and y.starts > ? and y.starts <= ?`,
-      ...[id, session?.starts, running?.starts],
+      id,
+      session?.starts,
+      running?.starts,
     ),
   );
 

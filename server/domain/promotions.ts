@@ -78,7 +78,10 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
 const values = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) => ({
   everywhere: Number(isWholeInstitute(caller, reach)),
-  ...{ colour: Number(colour), heading, subheading, summary },
+  colour: Number(colour),
+  heading,
+  subheading,
+  summary,
 });
 export const addPromotion = (caller: Caller, banner: Banner) =>
   store.insert(

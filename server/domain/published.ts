@@ -41,7 +41,9 @@ export const newsOf = ({ branch, organisation }: Site): News[] =>
        select 'post' || p.id, p.text, p.files, p.created from post p join community_page g on g.id = p.page
        where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and g.active = 1
        order by time desc limit ${most}`,
-      ...[branch, organisation, branch],
+      branch,
+      organisation,
+      branch,
     )
     .map(({ text: whole, files, ...news }) => {
       const [text = '', video = ''] = whole.split(videoJoiner);
@@ -59,5 +61,7 @@ export const daysOf = ({ branch, organisation }: Site) =>
     `select name, starts, ends from calendar_entry
      where organisation = ? and (branch is null or branch = ?) and website = 1 and ends >= ?
      order by starts, id limit 12`,
-    ...[organisation, branch, today()],
+    organisation,
+    branch,
+    today(),
   );

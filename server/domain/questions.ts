@@ -273,23 +273,39 @@ export const mayAsk = ({ student, organisation }: Caller) =>
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
   store.insert(
     'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-    ...[chapter, topic, caller.account, placeNameOf(caller), text, files, now()],
+    chapter,
+    topic,
+    caller.account,
+    placeNameOf(caller),
+    text,
+    files,
+    now(),
   );
 export const addComment = (caller: Caller, { id }: Question, text: string) =>
   store.insert(
     'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
-    ...[id, caller.account, placeNameOf(caller), text, now()],
+    id,
+    caller.account,
+    placeNameOf(caller),
+    text,
+    now(),
   );
 export const ownCommentByKey = ({ account }: Caller, key: string) =>
   store.one<{ id: number }>(
     'select id from question_comment where id = ? and author = ?',
-    ...[reveal('question comment', key), account],
+    reveal('question comment', key),
+    account,
   );
 export const removeComment = ({ id }: { id: number }) => store.run('delete from question_comment where id = ?', id);
 export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
   store.insert(
     'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
-    ...[id, account, Number(!student), text, files, now()],
+    id,
+    account,
+    Number(!student),
+    text,
+    files,
+    now(),
   );
 export const changeAnswer = ({ id }: { id: number }, text: string, files: string) =>
   store.run('update answer set text = ?, files = ? where id = ?', text, files, id);

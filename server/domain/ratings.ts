@@ -30,7 +30,9 @@ export function ratingsIn(cycle: Cycle, subject: Named, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
     `select account, area, value from rating where cycle = ? and subject = ? ${pupil ? 'and account = ?' : ''}`,
-    ...[cycle.id, subject.id, ...(pupil ? [pupil] : [])],
+    cycle.id,
+    subject.id,
+    ...(pupil ? [pupil] : []),
   );
   const found = new Map<number, number[]>();
   for (const { account, area, value } of rows) {
@@ -66,12 +68,19 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
           store.run(
             `insert into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)
              on conflict(cycle, subject, account, area) do update set value = excluded.value`,
-            ...[cycle.id, subject.id, pupil, area.id, values[at]],
+            cycle.id,
+            subject.id,
+            pupil,
+            area.id,
+            values[at],
           );
         else
           store.run(
             'delete from rating where cycle = ? and subject = ? and account = ? and area = ?',
-            ...[cycle.id, subject.id, pupil, area.id],
+            cycle.id,
+            subject.id,
+            pupil,
+            area.id,
           );
   });
 
@@ -88,7 +97,9 @@ function reportsIn(cycle: Cycle, pupil?: number) {
   const rows = store.all<{ account: number; name: string; values: string }>(
     `select r.account, min(s.name) name, ${values} "values" from rating r join subject s on s.id = r.subject
      where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by name`,
-    ...[...heads, cycle.id, ...(pupil ? [pupil] : [])],
+    ...heads,
+    cycle.id,
+    ...(pupil ? [pupil] : []),
   );
   const found = new Map<number, Report[]>();
   for (const { account, name, values } of rows) {

@@ -80,8 +80,17 @@ export const receive = (account: number, taken: Taken) =>
     const receipt = store.insert(
       `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author, note)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[account, optional?.id, day, mode, amount, optional ? 0 : carriedBy(account)],
-      ...[reference || null, bank || null, chequeDay || null, author, note || null],
+      account,
+      optional?.id,
+      day,
+      mode,
+      amount,
+      optional ? 0 : carriedBy(account),
+      reference || null,
+      bank || null,
+      chequeDay || null,
+      author,
+      note || null,
     );
     for (const [section, part] of shares)
       store.run('insert into batch_money(receipt, section, amount) values (?, ?, ?)', receipt, section, part);
@@ -132,7 +141,10 @@ export const receiptsOf = (account: number) =>
 export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
   store.one<Receipt>(
     'select r.* from receipt r join account a on a.id = r.account where r.id = ? and a.branch = ? and (a.id = ? or ?)',
-    ...[id, branch, account, Number(!student)],
+    id,
+    branch,
+    account,
+    Number(!student),
   );
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
@@ -181,7 +193,9 @@ const forBatch = 'from batch_money m join receipt r on r.id = m.receipt where m.
 export const collectedFor = ({ id }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(
     `select r.day, sum(m.amount) amount ${forBatch} and r.day between ? and ? group by r.day order by r.day desc`,
-    ...[id, from, to],
+    id,
+    from,
+    to,
   );
 export const totalFor = ({ id }: { id: number }) =>
   store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${forBatch}`, id)!.total;

@@ -31,7 +31,8 @@ export function mailOf(caller: Caller) {
   const { mail, asked, given } = store.one<{ mail: string | null; asked: number | null; given: string | null }>(
     `select d.mail, q.time asked, q.address given from account a left join details d on d.account = a.id
        left join mail_question q on q.account = a.id and q.phone = ? where a.id = ?`,
-    ...[phone, account],
+    phone,
+    account,
   )!;
   const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
@@ -48,7 +49,11 @@ const answer = ({ account, phone }: Caller, address: string | null, hash: string
     `insert into mail_question(account, phone, address, hash, time) values (?, ?, ?, ?, ?)
      on conflict(account) do update set phone = excluded.phone, address = excluded.address, hash = excluded.hash,
        time = excluded.time, tries = 0`,
-    ...[account, phone, address, hash, now()],
+    account,
+    phone,
+    address,
+    hash,
+    now(),
   );
 /** The institute writes no more to an address that its owner has taken back. */
 export function haveNoMail(caller: Caller) {
@@ -86,7 +91,8 @@ export function followLink(key: string, number: string) {
     found &&
     store.one<{ phone: string }>(
       'select p.phone from account a join person p on p.id = a.person where a.id = ? and p.phone = ? and a.active = 1',
-      ...[found.account, found.phone],
+      found.account,
+      found.phone,
     );
   if (owner?.phone !== phoneNumber(number)) return false;
   store.transaction(() => {
@@ -102,7 +108,9 @@ export function prove(phone: string, address: string) {
   store.run(
     `insert into proof(phone, address, since) values (?, ?, ?)
      on conflict(phone, address) do update set since = excluded.since`,
-    ...[phone, address.toLowerCase(), now()],
+    phone,
+    address.toLowerCase(),
+    now(),
   );
   const where = masked(address);
   sendOut(

@@ -23,7 +23,8 @@ function isSaved(account: number, key = '') {
   if (!entry) return false;
   const before = store.all<{ reply: string }>(
     'select reply from reply where account = ? and key like ?',
-    ...[account, `${entry}%`],
+    account,
+    `${entry}%`,
   );
   return before.some(({ reply }) => !(JSON.parse(reply)?.errorCode > 0));
 }
@@ -48,7 +49,10 @@ export function answerOnce({ account, organisation }: Caller, key: string | unde
       if (key && !(reply instanceof Promise))
         store.run(
           'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
-          ...[account, key, JSON.stringify(reply ?? null), now()],
+          account,
+          key,
+          JSON.stringify(reply ?? null),
+          now(),
         );
       return reply;
     }, organisation);

@@ -77,7 +77,8 @@ export const setTravellers = (
         wanted.has(id)
           ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'
           : 'delete from traveller where route = ? and account = ?',
-        ...[route.id, id],
+        route.id,
+        id,
       );
   });
 

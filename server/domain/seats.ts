@@ -37,13 +37,18 @@ export function takeSeat(part: Part, device: string): Seat {
   const { kind, id, turn, ends } = part;
   const { until, heard } = store.one<{ until: number | null; heard: number | null }>(
     `select min(until) until, min(back) filter (where back > 0) heard from seat where ${kind} = ? and turn = ?`,
-    ...[id, turn],
+    id,
+    turn,
   )!;
   const [over, signedIn] = [until ?? ends, signInOf(device)];
   const back = now() > over ? Math.max(over, Math.min(heard ?? signedIn, signedIn)) : 0;
   store.run(
     `insert into seat(${kind}, turn, device, until, back) values (?, ?, ?, ?, ?)`,
-    ...[id, turn, device, until, back],
+    id,
+    turn,
+    device,
+    until,
+    back,
   );
   return { until, back };
 }
@@ -67,7 +72,8 @@ export function hearFrom(device: string) {
     `select s.id from seat s left join exam_sheet a on a.id = s.exam_sheet left join exam e on e.id = a.exam
        left join test_sheet b on b.id = s.test_sheet left join test t on t.id = b.test
      where s.device = ? and s.back = 0 and coalesce(s.until, e.ends, t.ends) < ?`,
-    ...[device, now()],
+    device,
+    now(),
   );
   try {
     for (const { id } of over) store.run('update seat set back = ? where id = ?', now(), id);

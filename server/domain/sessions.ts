@@ -27,7 +27,10 @@ export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 
   if (isTaken('academic_session', name, { branch: head }, but)) return duplicate;
   const other = store.one(
     'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',
-    ...[head, but, ends, starts],
+    head,
+    but,
+    ends,
+    starts,
   );
   return other ? overlaps : undefined;
 }
@@ -40,7 +43,11 @@ export const addSession = ({ head, organisation }: Caller, { name, starts, ends 
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
        select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?) then 'W' else 'P' end, 0, 0`,
-      ...[head, name, starts, ends, head],
+      head,
+      name,
+      starts,
+      ends,
+      head,
     );
     if (source) {
       copyClasses(source.id, id);
@@ -55,27 +62,32 @@ function copyClasses(from: number, to: number) {
     const id = store.insert(
       `insert into class(branch, academic_session, name, level, position)
        select branch, ?, name, level, position from class where id = ?`,
-      ...[to, old.id],
+      to,
+      old.id,
     );
     copyClassFees(old.id, id);
     store.run(
       'insert into section(class, branch, name) select ?, branch, name from section where class = ? order by id',
-      ...[id, old.id],
+      id,
+      old.id,
     );
     store.run(
       'insert into subject(class, branch, name) select ?, branch, name from subject where class = ? order by id',
-      ...[id, old.id],
+      id,
+      old.id,
     );
     // What a class learns in the app, or its pages would be empty on the first day of the year.
     store.run(
       'insert into subject_class(learning_subject, class) select learning_subject, ? from subject_class where class = ? order by id',
-      ...[id, old.id],
+      id,
+      old.id,
     );
     store.run(
       `insert into subject_taught(subject, learning_subject)
        select own.id, t.learning_subject from subject own join subject s on s.name = own.name and s.class = ?
          join subject_taught t on t.subject = s.id where own.class = ?`,
-      ...[old.id, id],
+      old.id,
+      id,
     );
   }
 }
@@ -91,7 +103,9 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
     ))
       store.run(
         'update attendance set days = ? where account = ? and academic_session = ?',
-        ...[startingOn(starts, days, before), account, id],
+        startingOn(starts, days, before),
+        account,
+        id,
       );
   });
 

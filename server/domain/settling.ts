@@ -44,7 +44,8 @@ export function settle(
       store.insert(
         `insert into ${table}(${[...Object.keys(where), ...columns].join(', ')})
          values (${[...values, ...given].map(() => '?').join(', ')})`,
-        ...[...values, ...given],
+        ...values,
+        ...given,
       );
     report.push(`${known ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }

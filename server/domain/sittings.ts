@@ -77,7 +77,12 @@ export function sit(
   if (!sheet)
     store.run(
       'insert into exam_sheet(exam, account, device, model, login, started) values (?, ?, ?, ?, ?, ?)',
-      ...[exam.id, account, device, model, time, time],
+      exam.id,
+      account,
+      device,
+      model,
+      time,
+      time,
     );
   else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
@@ -85,7 +90,11 @@ export function sit(
     if (isOther) leaveSeats(sheet.id);
     store.run(
       'update exam_sheet set device = ?, model = ?, login = ?, held = 1, turn = turn + ? where id = ?',
-      ...[device, model, time, Number(isOther), sheet.id],
+      device,
+      model,
+      time,
+      Number(isOther),
+      sheet.id,
     );
   }
   const own = sheetOf(exam, account)!;
@@ -93,8 +102,11 @@ export function sit(
   return own;
 }
 const partOf = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
-  ...{ kind: 'exam_sheet', id, turn },
-  ...{ started, ends },
+  kind: 'exam_sheet',
+  id,
+  turn,
+  started,
+  ends,
 });
 
 export interface Given {
@@ -108,12 +120,22 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: G
   const goesOn = store.run(
     `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
        and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
-    ...[answer, time, question.type, time - writing, files, id, question.id],
+    answer,
+    time,
+    question.type,
+    time - writing,
+    files,
+    id,
+    question.id,
   );
   if (!goesOn)
     store.run(
       'insert into exam_version(sheet, question, answer, files, time) values (?, ?, ?, ?, ?)',
-      ...[id, question.id, answer, files, time],
+      id,
+      question.id,
+      answer,
+      files,
+      time,
     );
 }
 const wasAnswered = ({ id }: Sheet, question: ExamQuestion) =>
@@ -137,7 +159,13 @@ export function keepAnswer(
     `insert into exam_answer(sheet, question, answer, files, review, time, arrived) values (?, ?, ?, ?, ?, ?, ?)
      on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
        time = excluded.time, arrived = excluded.arrived`,
-    ...[sheet.id, question.id, answer, files, review, given, isNew ? arrived : before?.arrived],
+    sheet.id,
+    question.id,
+    answer,
+    files,
+    review,
+    given,
+    isNew ? arrived : before?.arrived,
   );
   if (isNew) keepVersion(sheet, question, { answer, files, review }, given);
   store.run('update exam_sheet set saved = ? where id = ?', Math.max(sheet.saved ?? 0, given), sheet.id);
@@ -145,7 +173,8 @@ export function keepAnswer(
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
   store.one<Given & Record<'checked' | 'time' | 'arrived', number | null>>(
     'select answer, files, review, checked, time, arrived from exam_answer where sheet = ? and question = ?',
-    ...[id, question.id],
+    id,
+    question.id,
   );
 /** Answers a code when it comes too late. `at` is when the device says that it was given. */
 export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
@@ -187,7 +216,8 @@ export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (Ex
         `select q.id, a.answer, a.files answer_files, a.review, ${score} score, ${checked} checked, a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
-        ...[sheet?.id, exam.id],
+        sheet?.id,
+        exam.id,
       )
       .map(row => [row.id, row]),
   );
@@ -275,11 +305,14 @@ export function replacePhoto(
   store.transaction(() => {
     store.run(
       'insert into exam_photo(file, original) values (?, ?) on conflict do nothing',
-      ...[after.id, originalOf(before)],
+      after.id,
+      originalOf(before),
     );
     store.run(
       'update exam_answer set files = ? where sheet = ? and question = ?',
-      ...[toList(files.map(file => (file.id === before ? { ...file, ...after } : file))), sheet, question],
+      toList(files.map(file => (file.id === before ? { ...file, ...after } : file))),
+      sheet,
+      question,
     );
   });
   return true;
@@ -293,18 +326,23 @@ export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam w
 export const askForRecheck = ({ id }: Sheet, question: string) =>
   store.run(
     'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
-    ...[id, question],
+    id,
+    question,
   );
 export const mark = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
   store.run(
     `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
      on conflict(sheet, question) do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
-    ...[id, question.id, marks, remark],
+    id,
+    question.id,
+    marks,
+    remark,
   );
 export const versionsOf = (sheet: Sheet | undefined, question: string) =>
   store.all<{ answer: string; files: string; time: number }>(
     'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
-    ...[sheet?.id, question],
+    sheet?.id,
+    question,
   );
 /** Another device may go on with the answers, or the student starts anew. */
 export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>

@@ -13,6 +13,10 @@ export function giveBack(sms: number) {
   if (!store.run('update sms set used = used - 1, balance = ?, time = ? where returned = ?', left, now(), sms))
     store.run(
       'insert into sms(branch, time, text, used, balance, returned) values (?, ?, ?, -1, ?, ?)',
-      ...[branch, now(), `Could not be delivered: ${text}`, left, sms],
+      branch,
+      now(),
+      `Could not be delivered: ${text}`,
+      left,
+      sms,
     );
 }

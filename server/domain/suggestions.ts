@@ -51,7 +51,11 @@ export function suggest(
 ) {
   store.run(
     'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
-    ...[branch, account, title, text, now()],
+    branch,
+    account,
+    title,
+    text,
+    now(),
   );
   tellOffice('Suggestion Box', branch, { text: `${name}: ${title}\n${text}` });
 }

@@ -107,14 +107,21 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
     id,
     key: opaque('test question', id),
     text,
-    ...{ option1, option2, option3, option4, option5 },
+    option1,
+    option2,
+    option3,
+    option4,
+    option5,
     answer,
   };
 }
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
   store.insert(
     'insert into test_question(test, text, options, correct) values (?, ?, ?, ?)',
-    ...[test, text, JSON.stringify(options), correct],
+    test,
+    text,
+    JSON.stringify(options),
+    correct,
   );
 
 export const addTest = (
@@ -126,7 +133,14 @@ export const addTest = (
   store.insert(
     `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes)
      values (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[subject, type, title, text, options, mode, chapter, minutes],
+    subject,
+    type,
+    title,
+    text,
+    options,
+    mode,
+    chapter,
+    minutes,
   );
 /** What happens to the test afterwards doesn't touch the batch. */
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
@@ -134,12 +148,16 @@ export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: nu
     const copy = store.insert(
       `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes, master, section, starts, ends)
        select learning_subject, type, title, text, options, reveal, chapter, minutes, id, ?, ?, ? from test where id = ?`,
-      ...[section, starts, ends, id],
+      section,
+      starts,
+      ends,
+      id,
     );
     store.run(
       `insert into test_question(test, text, options, correct)
        select ?, text, options, correct from test_question where test = ? order by id`,
-      ...[copy, id],
+      copy,
+      id,
     );
     return copy;
   });
@@ -223,7 +241,8 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
     store
       .all<{ question: number; option: number }>(
         'select question, option from test_choice where sheet = ? and option <> ?',
-        ...[id, noChoice],
+        id,
+        noChoice,
       )
       .map(({ question, option }) => [question, option]),
   );
@@ -244,15 +263,20 @@ export function begin(test: Scheduled, { account, device }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
   store.run(
     'insert into test_sheet(test, account, started) values (?, ?, ?) on conflict(test, account) do nothing',
-    ...[test.id, account, now()],
+    test.id,
+    account,
+    now(),
   );
   const sheet = sheetOf(test, account)!;
   takeSeat(partOf(test, sheet), device);
   return sheet;
 }
 const partOf = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
-  ...{ kind: 'test_sheet', id, turn: 0 },
-  ...{ started, ends },
+  kind: 'test_sheet',
+  id,
+  turn: 0,
+  started,
+  ends,
 });
 export interface Choice {
   question: number;
@@ -270,7 +294,9 @@ export function choose({ device }: Caller, sheet: Sheet, choices: readonly Choic
   const isKnown = ({ question, at }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
-      ...[sheet.id, question, Math.min(at || now(), now())],
+      sheet.id,
+      question,
+      Math.min(at || now(), now()),
     );
   // The phone may send once more what came with the end.
   if (sheet.submitted) return !isLast && choices.every(isKnown) ? undefined : testCodes.submitted;
@@ -286,7 +312,11 @@ export function choose({ device }: Caller, sheet: Sheet, choices: readonly Choic
          on conflict(sheet, question) do update set option = excluded.option, given = excluded.given, arrived = excluded.arrived
            where excluded.given > test_choice.given
              or excluded.given = test_choice.given and excluded.option <> test_choice.option`,
-        ...[sheet.id, question, option, given, arrived],
+        sheet.id,
+        question,
+        option,
+        given,
+        arrived,
       );
     }
     if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
@@ -346,7 +376,12 @@ export const changeTest = (
 ) =>
   store.run(
     'update test set title = ?, text = ?, options = ?, reveal = ?, minutes = ? where id = ?',
-    ...[title, text, options, mode, minutes, id],
+    title,
+    text,
+    options,
+    mode,
+    minutes,
+    id,
   );
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
 export const hasBatch = ({ id }: StoredTest, batch: number) =>

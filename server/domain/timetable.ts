@@ -28,7 +28,10 @@ export function slotsOf(caller: Caller, date: string) {
        join account a on a.id = l.teacher join person p on p.id = a.person
      where s.branch = ? and ${running} ${all ? '' : `and ${ofPerson}`}
      order by l.starts, l.id`,
-    ...[weekdayOf(date), branch, date, ...(all ? [] : [account])],
+    weekdayOf(date),
+    branch,
+    date,
+    ...(all ? [] : [account]),
   );
   return rows.map(({ starts, ends, ...row }): Slot => ({ ...row, time: ends ? `${starts} - ${ends}` : starts }));
 }

@@ -31,7 +31,11 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
       `insert into site_video(id, title, picture, embeddable, time) values (?, ?, ?, ?, ?)
        on conflict(id) do update set title = excluded.title, picture = excluded.picture,
          embeddable = excluded.embeddable, time = excluded.time`,
-      ...[id, video.title, video.picture, Number(embeddable), now()],
+      id,
+      video.title,
+      video.picture,
+      Number(embeddable),
+      now(),
     );
     return video;
   } catch {

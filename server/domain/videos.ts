@@ -24,7 +24,9 @@ interface Video {
 /** Whoever runs the community sees all that is for the branch. */
 const seen = `c.organisation = ? and (c.branch is null or c.branch = ?) and (c.audience in ('A', ?) or ? = 1)`;
 const readerOf = (caller: Caller) => [
-  ...[caller.organisation, caller.branch, caller.student ? 'S' : 'E'],
+  caller.organisation,
+  caller.branch,
+  caller.student ? 'S' : 'E',
   Number(isManager(caller)),
 ];
 /** Videos for colleagues need no publishing. */
@@ -36,7 +38,9 @@ export const categoriesOf = (caller: Caller) =>
        (select count(*) from library_video v where v.category = c.id and ${shown}) videos
      from video_category c left join watched_video w on w.category = c.id and w.account = ?
      where ${seen} order by c.id`,
-    ...[Number(isManager(caller)), caller.account, ...readerOf(caller)],
+    Number(isManager(caller)),
+    caller.account,
+    ...readerOf(caller),
   );
 export const categoryOf = (caller: Caller, id: string) =>
   store.one<Category>(`select c.* from video_category c where ${seen} and c.id = ?`, ...readerOf(caller), id);
@@ -48,7 +52,8 @@ const viewerOf = (caller: Caller) => [...readerOf(caller), Number(isManager(call
 export const videosIn = (caller: Caller, { id }: Category) =>
   store.all<Video & { picture: string | null }>(
     `${videos} and v.category = ? order by v.id desc`,
-    ...[...viewerOf(caller), id],
+    ...viewerOf(caller),
+    id,
   );
 export const libraryVideoOf = (caller: Caller, id: string) =>
   store.one<Video>(`${videos} and v.id = ?`, ...viewerOf(caller), id);
@@ -59,7 +64,8 @@ export const websiteVideosOf = ({ branch, organisation }: { branch: number; orga
     `select v.video, v.title, c.name category, coalesce(s.picture, '') picture
      from library_video v join video_category c on c.id = v.category left join site_video s on s.id = v.video
      where c.organisation = ? and (c.branch is null or c.branch = ?) and v.website = 1 order by c.id, v.id desc`,
-    ...[organisation, branch],
+    organisation,
+    branch,
   );
 
 /** `branch`: none for a category of the whole institute. */
@@ -83,10 +89,7 @@ export const changeCategory = ({ id }: Category, details: Details) =>
 export const removeCategory = ({ id }: Category) => store.run('delete from video_category where id = ?', id);
 
 export const addVideo = ({ id }: Category, video: string, title: string) =>
-  store.insert(
-    'insert into library_video(category, video, title, time) values (?, ?, ?, ?)',
-    ...[id, video, title, now()],
-  );
+  store.insert('insert into library_video(category, video, title, time) values (?, ?, ?, ?)', id, video, title, now());
 export const changeVideo = ({ id }: Video, video: string, title: string) =>
   store.run('update library_video set video = ?, title = ? where id = ?', video, title, id);
 export const publishVideo = ({ id }: Video, where: 'website' | 'published', isShown: boolean) =>
@@ -97,5 +100,7 @@ export const watched = ({ account }: Caller, { category, id }: Video) =>
   store.run(
     `insert into watched_video(account, category, video) values (?, ?, ?)
      on conflict(account, category) do update set video = excluded.video`,
-    ...[account, category, id],
+    account,
+    category,
+    id,
   );

@@ -47,7 +47,10 @@ const write = ({ branch, section, number }: Place, texts: Texts) =>
   store.run(
     `insert into website_part(branch, section, number, texts) values (?, ?, ?, ?)
      on conflict (branch, section, number) do update set texts = excluded.texts`,
-    ...[branch, section, number, JSON.stringify(texts)],
+    branch,
+    section,
+    number,
+    JSON.stringify(texts),
   );
 /** Changes these texts of a part, and no others. */
 export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
@@ -55,7 +58,8 @@ export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
 export function addPart(branch: number, section: string, texts: Texts) {
   const { last } = store.one<{ last: number | null }>(
     'select max(number) "last" from website_part where branch = ? and section = ?',
-    ...[branch, section],
+    branch,
+    section,
   )!;
   const place = { branch, section, number: Math.max(last ?? 0, programmes.length) + 1 };
   write(place, texts);

@@ -35,7 +35,9 @@ const visible = ({ student }: Caller) =>
     ? `w.deleted = 0 and not exists (select 1 from worksheet_submission where worksheet = w.id and account = @account)`
     : '@account = @account';
 const inGroup = (caller: Caller, { branch, class: of, section }: Group) => ({
-  ...{ branch, class: of, section },
+  branch,
+  class: of,
+  section,
   account: caller.account,
 });
 const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
@@ -62,7 +64,11 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
 const isGiven = (sheet: Pick<Worksheet, 'branch' | 'class' | 'section' | 'day' | 'code'>) =>
   !!store.one(
     `select 1 from worksheet where branch = ? and class = ? and section is ? and day = ? and code = ? and deleted = 0`,
-    ...[sheet.branch, sheet.class, sheet.section, sheet.day, sheet.code],
+    sheet.branch,
+    sheet.class,
+    sheet.section,
+    sheet.day,
+    sheet.code,
   );
 const given: Refusal = refuse('The class already has this worksheet on that day');
 

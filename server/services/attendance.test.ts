@@ -27,8 +27,15 @@ const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
 const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: true };
 const classSheet = {
-  ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
-  ...{ absentCount: 0, presentCount: 0, lateCount: 0 },
+  ...common,
+  ids: [],
+  presentNames: [],
+  lateNames: [],
+  absentNames: [],
+  className: '',
+  absentCount: 0,
+  presentCount: 0,
+  lateCount: 0,
 };
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
@@ -46,7 +53,9 @@ async function open(who = ravi()) {
   const save = (letters: Record<string, string>) =>
     server.saveClassSheet({
       ...classSheet,
-      ...{ section, session, date: date() },
+      section,
+      session,
+      date: date(),
       notified: Object.keys(letters).map(idOf),
       codes: Object.values(letters),
     });
@@ -154,13 +163,20 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
 });
 
 const direction = (to: '1' | '2') =>
-  isha()
-    .service(attendanceService)
-    .checkIn({
-      ...{ starts: '', latest: '', ends: '', session: '', sessionStarts: '', sessionEnds: '' },
-      ...{ days: '', record: '', id: '', came: '', left: '' },
-      direction: to,
-    });
+  isha().service(attendanceService).checkIn({
+    starts: '',
+    latest: '',
+    ends: '',
+    session: '',
+    sessionStarts: '',
+    sessionEnds: '',
+    days: '',
+    record: '',
+    id: '',
+    came: '',
+    left: '',
+    direction: to,
+  });
 const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
 
 test('the times of a check-in say who was late and who was there for half a day', async () => {
@@ -199,8 +215,15 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
     office.saveStaffSheet({
-      ...{ ...common, ids: [], first: [], second: [], session: '', date: date() },
-      ...{ notified: [id], codes: [code], notices: [`${id}:fhf:fh`] },
+      ...common,
+      ids: [],
+      first: [],
+      second: [],
+      session: '',
+      date: date(),
+      notified: [id],
+      codes: [code],
+      notices: [`${id}:fhf:fh`],
     });
   // The office was early: whoever comes is not absent.
   await mark('A');

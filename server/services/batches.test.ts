@@ -271,8 +271,13 @@ test('who has left every batch is no student any more, but stays to be found unt
   // The office admits her anew: she comes back with her old account, and what was typed is kept.
   const noon = await batch('Noon');
   const { id: admitted } = await office.service(enrolmentService).admitStudent({
-    ...{ ...paid, first: 'Lena', last: 'Voss', phones: '9000000010', mail: 'lena@example.org' },
-    ...{ place: noon.id, classId: noon.classId },
+    ...paid,
+    first: 'Lena',
+    last: 'Voss',
+    phones: '9000000010',
+    mail: 'lena@example.org',
+    place: noon.id,
+    classId: noon.classId,
   });
   assert.equal(String(admitted), student);
   const { students } = await office.service(peopleService).students({ place: noon.id });

@@ -27,7 +27,8 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
 
   overview: (caller, { id: of }) => ({
     groups: groupsOfClass(caller, of).map(({ id, name }) => ({
-      ...{ key: opaque('chat group', id), name },
+      key: opaque('chat group', id),
+      name,
       teachers: teachersOf(id).join(', '),
     })),
     sections: sectionsIn(caller, of),

@@ -14,8 +14,14 @@ const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(examS
 const asha = () => actAs('9000000001').service(examService);
 
 const form = () => ({
-  ...{ title: 'Poems', startDay: today(), startTime: '10:00', endDay: today(), endTime: '11:30' },
-  ...{ shuffle: false, instructions: '', kind: 'exam' },
+  title: 'Poems',
+  startDay: today(),
+  startTime: '10:00',
+  endDay: today(),
+  endTime: '11:30',
+  shuffle: false,
+  instructions: '',
+  kind: 'exam',
 });
 const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: '-1' };

@@ -26,9 +26,23 @@ async function receiptFor(student: string, paid: string, change = {}) {
   const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, class: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
   return {
-    ...{ names: [], days: [], amounts: [], types: [], waived: [], total, name: '', sameName: '', class: '' },
-    ...{ student, paid, lines: [...lines.map(({ key }) => key), carried], mode: 'B', day: today(), details: [] },
-    ...{ previous: balance, payable: Number(balance) + total },
+    names: [],
+    days: [],
+    amounts: [],
+    types: [],
+    waived: [],
+    total,
+    name: '',
+    sameName: '',
+    class: '',
+    student,
+    paid,
+    lines: [...lines.map(({ key }) => key), carried],
+    mode: 'B',
+    day: today(),
+    details: [],
+    previous: balance,
+    payable: Number(balance) + total,
     ...change,
   };
 }
@@ -118,7 +132,10 @@ test('what is owed outlives the academic session, and counts once', async () => 
   // One goes on, the others stay behind until they are promoted.
   store.run(
     'insert into enrolment(account, academic_session, class, since) values (?, ?, ?, ?)',
-    ...[promoted!.id, id, place.class, today()],
+    promoted!.id,
+    id,
+    place.class,
+    today(),
   );
   await sessions.switchSession({ id: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));

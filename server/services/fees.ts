@@ -172,7 +172,9 @@ serve(duesService, {
   }),
   dues: caller => ({
     students: duesOf(caller).map(({ id, name, balance, phones, place, class: of, section }) => ({
-      ...{ name, phones, place },
+      name,
+      phones,
+      place,
       id: String(id),
       balance: rupees(balance),
       classId: of === null ? null : String(of),

@@ -120,8 +120,12 @@ servePublic(appLoginService, {
   reportError(_, { error, user, phone, statement, frame, model, platform, version }) {
     const short = (text: string) => text.slice(0, 4000);
     keepError({
-      ...{ phone: short(phone), user: short(user), error: short(error), statement: short(statement) },
-      ...{ frame: short(frame), device: short([model, platform, version].join(' ')) },
+      phone: short(phone),
+      user: short(user),
+      error: short(error),
+      statement: short(statement),
+      frame: short(frame),
+      device: short([model, platform, version].join(' ')),
     });
     return null;
   },

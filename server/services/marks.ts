@@ -98,8 +98,12 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
     exams: marked.map(({ exam, of }) => ({
       ...toSubjectTexts(
         of.map(({ id, name, graded, marks, absent }) => ({
-          ...{ id: String(id), name, mark: textOf(marks), group: 'S' },
-          ...{ graded: !!graded, absent: !!absent },
+          id: String(id),
+          name,
+          mark: textOf(marks),
+          group: 'S',
+          graded: !!graded,
+          absent: !!absent,
         })),
       ),
       theory: exam.theory,

@@ -43,7 +43,13 @@ serve(paymentService, {
       hash: opaque('sum', `${payment.id} ${amount}`),
       merchant,
       subject: subjectOf(payment),
-      ...{ note1: '', note2: '', note3: '', note4: '', note5: '', note6: '', note7: '' },
+      note1: '',
+      note2: '',
+      note3: '',
+      note4: '',
+      note5: '',
+      note6: '',
+      note7: '',
     };
   },
   handOverPayment(_, { status, id: payment }) {

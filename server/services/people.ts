@@ -58,7 +58,9 @@ serve(placeService, {
         }),
         ...waitingPlacesOf(caller, session).map(place => ({
           ...toWire(place),
-          ...{ promoted: null, waiting: place.students, earlier: true as const },
+          promoted: null,
+          waiting: place.students,
+          earlier: true as const,
         })),
       ],
     };

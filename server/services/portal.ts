@@ -127,7 +127,10 @@ serve(portalService, {
 
 const listed = (fellows: readonly Fellow[], subjects = new Map<number, string>()) => ({
   people: fellows.map(({ id, name, photo, group }) => ({
-    ...{ name, photo, id: String(id), key: opaque('member', id) },
+    name,
+    photo,
+    id: String(id),
+    key: opaque('member', id),
     group: String(group),
     teaches: subjects.get(id) ?? null,
   })),

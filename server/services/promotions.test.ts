@@ -73,7 +73,10 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
     store.run(
       `insert into file(id, account, organisation, module, name, type, size, preview, time)
        values (?, ?, 12, ?, 'a.jpg', ?, 1, 0, 0)`,
-      ...[file, asha.account.id, module, type],
+      file,
+      asha.account.id,
+      module,
+      type,
     );
     return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };

@@ -62,7 +62,10 @@ serve(routeService, {
   },
   travellers: (_, { route }) => ({
     travellers: travellersOn(route).map(({ id, account, name, place }) => ({
-      ...{ name, place: place ?? '', student: account, id },
+      name,
+      place: place ?? '',
+      student: account,
+      id,
     })),
   }),
   removeTraveller(_, { id: traveller }) {

@@ -87,22 +87,35 @@ test('a new school charges its first student', async () => {
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
   const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
   const { key: student } = await ella.service(peopleService).admitStudent({
-    ...{
-      first: 'Asim',
-      last: 'Das',
-      phones: '9000000021',
-      gender: 'M',
-      birth: '2018-05-04',
-      fee: true,
-      admissionId: '1',
-    },
-    ...{ place: `c${id}`, classId: id, day: '', mother: '', father: '', address: '', mail: '' },
+    first: 'Asim',
+    last: 'Das',
+    phones: '9000000021',
+    gender: 'M',
+    birth: '2018-05-04',
+    fee: true,
+    admissionId: '1',
+    place: `c${id}`,
+    classId: id,
+    day: '',
+    mother: '',
+    father: '',
+    address: '',
+    mail: '',
   });
   const counter = ella.service(counterService);
   const component = (await counter.feeKinds()).kinds.find(({ name }) => name === 'Books')!;
   await counter.addCharge({
-    ...{ student, names: ['Books'], components: [component.key], days: [`${year}-02-01`], amounts: ['300'] },
-    ...{ types: ['D'], notes: [''], class: id, billed: false, draft: true, none: [] },
+    student,
+    names: ['Books'],
+    components: [component.key],
+    days: [`${year}-02-01`],
+    amounts: ['300'],
+    types: ['D'],
+    notes: [''],
+    class: id,
+    billed: false,
+    draft: true,
+    none: [],
   });
   assert.deepEqual(
     (await ella.service(duesService).dues()).students.map(({ name, balance }) => [name, balance]),
@@ -125,7 +138,8 @@ test('what is in use stays, in whatever table it is used', async () => {
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
   const talk = store.insert(
     "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",
-    ...[group, asha().account.id],
+    group,
+    asha().account.id,
   );
   await assert.rejects(classes.deleteClass({ id }), refused(28));
   store.run('delete from chat_message where id = ?', talk);
@@ -238,8 +252,20 @@ test('what a branch tells a class stays in the branch, where another one teaches
       const { id: place, classId } = places.find(one => one.classId === of)!;
       const phone = `900000007${at}`;
       await leela.service(peopleService).admitStudent({
-        ...{ first: 'Ana', last: 'Pinto', phones: phone, gender: 'F', birth: '2012-05-04', fee: false },
-        ...{ admissionId: `L${at}`, place, classId, day: '', mother: '', father: '', address: '', mail: '' },
+        first: 'Ana',
+        last: 'Pinto',
+        phones: phone,
+        gender: 'F',
+        birth: '2012-05-04',
+        fee: false,
+        admissionId: `L${at}`,
+        place,
+        classId,
+        day: '',
+        mother: '',
+        father: '',
+        address: '',
+        mail: '',
       });
       return () => actAs(phone);
     }),
@@ -353,8 +379,12 @@ test('a section is promoted once, however often it is tapped, and charged once',
     asha()
       .service(sessionService)
       .promoteStudents({
-        ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
-        ...{ target: target.id, charges: true },
+        from: [from.id],
+        fromClass: [from.classId],
+        to: [to.id],
+        toClass: [to.classId],
+        target: target.id,
+        charges: true,
       });
   await assert.rejects(promote(from, source), refused(1002));
   await assert.rejects(promote(from, target), refused(1002));

@@ -56,7 +56,12 @@ test('answers are saved as they change, and every version is kept', async () => 
   const questions = (await paper(key)).questions;
   const save = (at: number, answer: string, more = {}) =>
     nina().saveAnswer({
-      ...{ answer, files: '', review: false, sheet: questions[at]!.key, question: questions[at]!.id, given: '' },
+      answer,
+      files: '',
+      review: false,
+      sheet: questions[at]!.key,
+      question: questions[at]!.id,
+      given: '',
       ...more,
     });
   await save(0, '0');
@@ -142,7 +147,8 @@ test('the photo of an answer stays, also when the answer holds another one by no
   const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(id => {
     store.run(
       "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
-      ...[id, account],
+      id,
+      account,
     );
     return `${id}@a.jpg@1@,`;
   });
@@ -264,7 +270,13 @@ test('options keep their places once somebody sits the exam', async () => {
   const [first, second, ...rest] = readOptions(question.options) as [string, string, ...string[]];
   const save = (options: string[], more = {}) =>
     writer.changeQuestion({
-      ...{ section: sections[0]!.key, marks, text, correct, question: key, options: toOptions(options), ...more },
+      section: sections[0]!.key,
+      marks,
+      text,
+      correct,
+      question: key,
+      options: toOptions(options),
+      ...more,
     });
   await assert.rejects(save([second, first, ...rest]), refused(2000));
   await assert.rejects(save([second, ...rest]), refused(2000));

@@ -44,7 +44,10 @@ const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
 type Typed = Pick<Test, 'type' | 'title' | 'text'> & { options: string; reveal?: 'I' | 'M' | undefined };
 const fieldsOf = ({ type, title, text, options, reveal = 'M' }: Typed): TestFields => ({
-  ...{ type: type === 'quiz' ? 'A' : 'O', title, text, reveal },
+  type: type === 'quiz' ? 'A' : 'O',
+  title,
+  text,
+  reveal,
   options: Number(options),
 });
 

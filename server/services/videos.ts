@@ -28,7 +28,9 @@ async function siteData(video: string) {
 
 /** As its form has it. */
 const toEntered = ({ name, language, audience, branch }: Category) => ({
-  ...{ name, language, audience },
+  name,
+  language,
+  audience,
   reach: branch === null ? 'O' : 'B',
 });
 const placed = ({ branch }: Caller, { reach, ...details }: ReturnType<typeof toEntered>) => ({
@@ -42,7 +44,9 @@ serve(videoService, {
   categories: caller => ({
     categories: categoriesOf(caller).map(({ watched, videos, ...category }) => ({
       ...toEntered(category),
-      ...{ id: category.id, key: category.id, videos },
+      id: category.id,
+      key: category.id,
+      videos,
       watched: watched === null ? null : 'Y',
       video: watched,
     })),
@@ -65,7 +69,9 @@ serve(videoService, {
   videos: (caller, { category }) => ({
     videos: videosIn(caller, category).map(({ time, picture, ...video }) => ({
       ...video,
-      ...{ time: wireTime(time), picture: picture ?? '', category: category.id },
+      time: wireTime(time),
+      picture: picture ?? '',
+      category: category.id,
     })),
   }),
   async watch(caller, { id: video }) {

@@ -88,7 +88,12 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
   store.run(
     `insert into worksheet(branch, class, section, day, code, subject, topic, creator) values (?, ?, ?, ?, ?, '', '', ?)`,
-    ...[elsewhere, of, Number(section), today(), sheet.code, creator],
+    elsewhere,
+    of,
+    Number(section),
+    today(),
+    sheet.code,
+    creator,
   );
   await asha.giveWorksheet(sheet);
   const [given] = await found(tara);

@@ -35,7 +35,9 @@ serve(worksheetService, {
     return {
       worksheets: worksheetsOn(caller, group, students, day).map(({ creator, name, ...worksheet }) => ({
         ...worksheet,
-        ...{ students: students.length, creator: name, creatorId: creator },
+        students: students.length,
+        creator: name,
+        creatorId: creator,
       })),
     };
   },

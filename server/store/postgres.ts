@@ -116,7 +116,8 @@ export class PostgresDatabase implements Database {
     this.#check();
     const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index));
     const statement: Statement = {
-      ...{ name, places },
+      name,
+      places,
       takes: list(connection.nparams(), index => connection.paramtype(index)),
       columns: list(connection.nfields(), column => ({
         name: connection.fname(column),

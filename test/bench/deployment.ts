@@ -42,7 +42,8 @@ function enrolPupils(pupils: number) {
       const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
       store.insert(
         "insert into account(person, branch, role, since) select ?, id, 'S', 0 from branch where organisation = ?",
-        ...[person, first + school],
+        person,
+        first + school,
       );
       const session = startSession(phone, true);
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;

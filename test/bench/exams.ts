@@ -38,12 +38,14 @@ function enrolAll(data: string) {
       const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Student ${index}`);
       const account = store.insert(
         "insert into account(person, branch, role, since) select ?, branch, 'S', 0 from account where id = ?",
-        ...[person, like],
+        person,
+        like,
       );
       store.run(
         `insert into enrolment(account, academic_session, class, section)
          select ?, academic_session, class, section from enrolment where account = ?`,
-        ...[account, like],
+        account,
+        like,
       );
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, true);
@@ -77,7 +79,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         try {
           const began = performance.now();
           const reply = await fetch(`${server.url}${path}/call/plaincall/${service}.${method}.dwr`, {
-            ...{ method: 'POST', headers, body, signal: AbortSignal.timeout(20_000) },
+            method: 'POST',
+            headers,
+            body,
+            signal: AbortSignal.timeout(20_000),
           });
           const [answer] = decodeReply(await reply.text(), 0).answers;
           if (!answer || !('result' in answer)) throw new Error(answer?.error.message);

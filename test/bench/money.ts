@@ -39,7 +39,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       ${numbers(students)} select ${first} + i, 100000 + i, 1, 'S' from n`);
     store.run(
       'insert into enrolment(account, academic_session, class, section) select id, ?, ?, ? from account where id > ?',
-      ...[place.session, place.class, place.section, first],
+      place.session,
+      place.class,
+      place.section,
+      first,
     );
     store.run(`insert into charge(account, name, day, amount)
       ${numbers(12)} select a.id, 'Fee', '${today()}', 250000 from account a, n where a.id > ${first}`);

@@ -36,7 +36,10 @@ function fillBranch(data: string) {
       const account = insert("insert into account(person, branch, role) values (?, 1, 'S')", person);
       insert(
         'insert into enrolment(account, academic_session, class, section) values (?, ?, ?, ?)',
-        ...[account, session, of, section],
+        account,
+        session,
+        of,
+        section,
       );
     }
   })();

@@ -89,8 +89,13 @@ export async function takeIn(one: Outgoing, data: Blob, module: string, copied =
 /** What an earlier run of the page knew of a file: enough to go on with it. */
 export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
 export const leave = ({ group, id, name, size, duration, path, stored }: Outgoing): Left => ({
-  ...{ group, id, name, size, duration },
-  ...{ path, stored },
+  group,
+  id,
+  name,
+  size,
+  duration,
+  path,
+  stored,
 });
 /** Answers false when its copy is gone from this device. */
 export async function takeUp(one: Outgoing, left: Left, module: string) {

@@ -41,8 +41,16 @@ async function store(entries: readonly Outgoing[], owner = account.id) {
     {
       sql: `INSERT OR REPLACE INTO ${outgoing.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
       each: entries.map(entry => [
-        ...[entry.localId, owner, entry.group, entry.groupName, entry.text, entry.files],
-        ...[entry.toId, entry.toName, entry.time, entry.refused ? 'R' : 'P'],
+        entry.localId,
+        owner,
+        entry.group,
+        entry.groupName,
+        entry.text,
+        entry.files,
+        entry.toId,
+        entry.toName,
+        entry.time,
+        entry.refused ? 'R' : 'P',
       ]),
     },
   ]);
@@ -69,7 +77,14 @@ async function leftBy(owner = account.id) {
   const query = `SELECT ${outgoing.all} FROM ${outgoing.name} WHERE ${columns.account}=? ORDER BY rowid`;
   return (await rows<Row>(query, owner)).map(
     ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
-      ...{ localId, group, groupName, text, files, toId, toName, time },
+      localId,
+      group,
+      groupName,
+      text,
+      files,
+      toId,
+      toName,
+      time,
       refused: state === 'R',
     }),
   );
@@ -197,7 +212,11 @@ async function sendBatch(batch: readonly Outgoing[]) {
 async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   const stored = batch.map(
     (entry, at): ChatMessage => ({
-      ...{ group: entry.group, text: entry.text, toId: entry.toId, toName: entry.toName, localId: entry.localId },
+      group: entry.group,
+      text: entry.text,
+      toId: entry.toId,
+      toName: entry.toName,
+      localId: entry.localId,
       id: ids[at]!,
       key: '',
       groupKey: '',

@@ -58,7 +58,11 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
       {
         sql: `INSERT INTO ${lessons.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
         each: list.map(({ id, key, parts, classes = '', authors = '' }) => [
-          ...[String(parent), id, key, pack(parts), type],
+          String(parent),
+          id,
+          key,
+          pack(parts),
+          type,
           classes || authors ? classes + joiner + authors : '',
           ...Object.values(scope),
         ]),
@@ -85,7 +89,9 @@ export async function readLists(
   const found = await rows<Row>(
     `SELECT ${lessons.all} FROM ${lessons.name}
      WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${own.sql} ORDER BY rowid`,
-    ...[String(parent), ...kinds, ...own.values],
+    String(parent),
+    ...kinds,
+    ...own.values,
   );
   if (!found.length) return undefined;
   const lists: Partial<Record<Kind, Found[]>> = {};
@@ -138,7 +144,10 @@ export interface Visit {
 }
 const mostVisits = 25;
 const visited = [
-  ...[visits.columns.id, visits.columns.key, visits.columns.name, visits.columns.subject],
+  visits.columns.id,
+  visits.columns.key,
+  visits.columns.name,
+  visits.columns.subject,
   ...Object.keys(scope),
 ];
 /** Remembers that a topic was opened, and answers those that were opened last, newest first, each once. */

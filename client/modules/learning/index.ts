@@ -9,8 +9,13 @@ import { messages } from './texts.ts';
 
 nameAddress();
 startPage({
-  ...{ frame: 'elearn', item: 'LMS', home, messages, callbacks: { rfshPlaces: startHome } },
-  ...{ linksFiles: false, month: 'Mmm-yyyy' },
+  frame: 'elearn',
+  item: 'LMS',
+  home,
+  messages,
+  callbacks: { rfshPlaces: startHome },
+  linksFiles: false,
+  month: 'Mmm-yyyy',
 });
 if (WEB) startMenu('LMS', home, menu);
 void startHome();

@@ -2,11 +2,21 @@
 import type { Entry } from './entry.ts';
 
 const sums = (cat: string, h: string, i: string, c: string, level: number): Entry => ({
-  ...{ cat, dcode: '', mcode: '', level: String(level), mode: cat, db: '' },
+  cat,
+  dcode: '',
+  mcode: '',
+  level: String(level),
+  mode: cat,
+  db: '',
   src: { u: '../tandrel/count', h, i, c, o: 'p' },
 });
 const colouring = (cat: string): Entry => ({
-  ...{ cat, dcode: '', mcode: '', level: '1', mode: 'colour', db: 'colordb' },
+  cat,
+  dcode: '',
+  mcode: '',
+  level: '1',
+  mode: 'colour',
+  db: 'colordb',
   src: { u: '../tandrel/colour', h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
 });
 

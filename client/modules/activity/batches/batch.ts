@@ -44,7 +44,8 @@ type Entered = Record<(typeof fields)[number]['name'], string>;
 /** As calls take it. */
 const feesIn = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
   ...others,
-  ...{ admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) },
+  admissionFee: Number(admissionFee),
+  monthlyFee: Number(monthlyFee),
 });
 
 const newBatch = createForm(fields);

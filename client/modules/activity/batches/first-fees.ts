@@ -27,6 +27,9 @@ export function feesOf({ admissionFee = '0', monthlyFee = '0' }: Place) {
 }
 type Fees = Record<'registration' | 'fee' | 'paid' | 'mode' | 'note', string>;
 export const toFees = ({ registration, fee, paid, mode, note }: Fees) => ({
-  ...{ registration: Number(registration), fee: Number(fee), paid: Number(paid) },
-  ...{ mode, note },
+  registration: Number(registration),
+  fee: Number(fee),
+  paid: Number(paid),
+  mode,
+  note,
 });

@@ -113,7 +113,11 @@ async function open(enquiry: Enquiry) {
     { ...reminder, locked },
   ]);
   form.fill({
-    ...{ name, phone, address, other: other ?? '', reminder: day.slice(0, 10) },
+    name,
+    phone,
+    address,
+    other: other ?? '',
+    reminder: day.slice(0, 10),
     level: levelOf(enquiry),
     source: sources[source as unknown as keyof typeof sources],
   });

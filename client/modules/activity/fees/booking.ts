@@ -123,8 +123,17 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
     async save({ type, mode, day, amount: typed, note }) {
       const { id: place, classId } = batch;
       const call = server.book({
-        ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },
-        ...{ place, classId, phone: phones.split(',')[0], first: splitName(name).first },
+        type,
+        day,
+        note,
+        student,
+        seen,
+        mode: mode || wayOfPaying.start,
+        amount: Number(typed),
+        place,
+        classId,
+        phone: phones.split(',')[0],
+        first: splitName(name).first,
       });
       const saved = await ask(call, {
         done: 'Transaction Completed Successfully',

@@ -183,7 +183,11 @@ export async function receiveFee(student: Student) {
           waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
           previous: balance,
           payable: rupees(bill.payable()),
-          ...{ name, sameName: name, paid, mode, day },
+          name,
+          sameName: name,
+          paid,
+          mode,
+          day,
         },
         form,
       );

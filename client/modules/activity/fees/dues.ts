@@ -102,7 +102,9 @@ const dues: Screen = {
           open: () => open(student),
         }),
       {
-        ...{ label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
+        label: 'Dues',
+        icon: 'money',
+        none: { text: 'Nobody owes fees' },
         table: WEB && { columns, open },
       },
     ),

@@ -63,7 +63,11 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
           types: [type],
           notes: [note],
           none: [],
-          ...{ student: key, class: classId, billed: false, draft: true, seen: balance },
+          student: key,
+          class: classId,
+          billed: false,
+          draft: true,
+          seen: balance,
         },
         form,
       );

@@ -20,8 +20,18 @@ const server = serviceOf(ledgerService);
 const notes = {
   Earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
   Expense: [
-    ...['Food', 'Stationery', 'Printing', 'Travel', 'Electricity', 'Internet', 'Mobile Bill', 'Rent', 'Salary'],
-    ...['Online Services', 'Marketing', 'Repair'],
+    'Food',
+    'Stationery',
+    'Printing',
+    'Travel',
+    'Electricity',
+    'Internet',
+    'Mobile Bill',
+    'Rent',
+    'Salary',
+    'Online Services',
+    'Marketing',
+    'Repair',
   ],
 };
 

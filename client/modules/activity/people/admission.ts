@@ -92,9 +92,22 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
   const call = school.admitStudent(
     {
-      ...{ admissionId, gender, birth, blood, mother, father, address, mail, first, last, fee: form.isYes('withFee') },
+      admissionId,
+      gender,
+      birth,
+      blood,
+      mother,
+      father,
+      address,
+      mail,
+      first,
+      last,
+      fee: form.isYes('withFee'),
       // Today, as the server has it: a second try after midnight is still the same call.
-      ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
+      phones: joinPhones(phone, other),
+      place: place.id,
+      classId: place.classId,
+      day: '',
     },
     form,
   );
@@ -109,8 +122,11 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   const admitted = await ask(call, { done: texts.added, codes });
   if (!admitted) return undefined;
   const student = {
-    ...{ name: `${first} ${last}`.trim(), key: admitted.key },
-    ...{ place: place.id, classId: place.classId, where: placeName(place) },
+    name: `${first} ${last}`.trim(),
+    key: admitted.key,
+    place: place.id,
+    classId: place.classId,
+    where: placeName(place),
   };
   return async () => (await import('./profile.ts')).openProfile(student);
 }
@@ -118,8 +134,13 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
   const { first, last } = splitName(name);
   const call = coaching.admitStudent(
     {
-      ...{ ...toFees(entered), first, last, mail },
-      ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
+      ...toFees(entered),
+      first,
+      last,
+      mail,
+      phones: joinPhones(phone, other),
+      place: place.id,
+      classId: place.classId,
     },
     form,
   );

@@ -87,8 +87,15 @@ export async function saveDetails(
   }
   const call = (code?: string) =>
     server.changeDetails({
-      ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other) },
-      ...{ ...details, from: moves?.from ?? -1, to: moves?.to ?? -1, code },
+      id: listed.id,
+      role: moves ? 'S' : 'E',
+      first,
+      last,
+      phones: joinPhones(phone, other),
+      ...details,
+      from: moves?.from ?? -1,
+      to: moves?.to ?? -1,
+      code,
       changed: changed.join() || 'place',
     });
   const saved = await saveProved(phone, call);

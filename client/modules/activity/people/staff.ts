@@ -125,9 +125,17 @@ function addColleague() {
         const saved = await ask(call, { done: texts.added, failed: staff.refresh });
         if (!saved) return false;
         added = {
-          ...{ id: String(saved.id), ended: false, photo: null },
-          ...{ mother: null, father: null, address: null, postcode: null },
-          ...{ ...entered, name, phone, other },
+          id: String(saved.id),
+          ended: false,
+          photo: null,
+          mother: null,
+          father: null,
+          address: null,
+          postcode: null,
+          ...entered,
+          name,
+          phone,
+          other,
         };
         staff.add(added);
         return true;

@@ -4,8 +4,12 @@ import type { Results } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
 const band = (grade: string, from: number, to: number, point: number, look = 'YYYYYYN') => ({
-  ...{ grade, from, to, point: String(point) },
-  ...{ remark: `${grade}!`, look },
+  grade,
+  from,
+  to,
+  point: String(point),
+  remark: `${grade}!`,
+  look,
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
 /** An exam of one line for each subject: "mark:name:graded:id:group", an own maximum, and whether absent. */
@@ -15,7 +19,10 @@ function exam(subjects: [text: string, maximum?: number, absent?: boolean][], gr
       {
         subjects: subjects.map(([text]) => text).join(','),
         absent: subjects.map(([, , absent]) => (absent ? 'Y' : 'N')).join(','),
-        ...{ theory: 80, practical: 20, name: 'Term', id: '9' },
+        theory: 80,
+        practical: 20,
+        name: 'Term',
+        id: '9',
       },
     ],
     maxima: subjects.map(([text, maximum = -1]) => ({

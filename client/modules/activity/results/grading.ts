@@ -56,7 +56,12 @@ function examOf(exam: Results['exams'][number], results: Results, own: boolean) 
   const { id, name, theory, practical } = exam;
   const subjects = readSubjectTexts(exam);
   return {
-    ...{ name, theory, practical, subjects, bands, own },
+    name,
+    theory,
+    practical,
+    subjects,
+    bands,
+    own,
     group: own ? subjects.at(-1)?.group : undefined,
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /** An exam without a practical part marks such a subject as any other. */
@@ -76,7 +81,10 @@ function lineOf(exam: Exam, subject: ResultSubject): Line {
   const Highest = exam.highest(subject);
   if (absent)
     return {
-      ...{ Subject, Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs' },
+      Subject,
+      Marks: 'Abs',
+      'Grade Pt.': 'Abs',
+      Grade: 'Abs',
       Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
     };
   if (subject.graded) {

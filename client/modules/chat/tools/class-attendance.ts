@@ -75,7 +75,11 @@ function createScreen(
   const chosen = () => choice.values.subject;
   const askLesson = () => lessons.lessonSheet({ ...asked(group), subject: chosen() });
   const today = createToday<Person, LessonSheet, SheetRow<'present' | 'late'>>({
-    ...{ group, sheet, rowOf, isMarked, part: chosen },
+    group,
+    sheet,
+    rowOf,
+    isMarked,
+    part: chosen,
     load: () => (isSchool ? server.classSheet(asked(group)) : askLesson()),
     isOnView: () => isOnTop(screen),
   });
@@ -105,9 +109,16 @@ function createScreen(
     const { section, session, starts, className } = loaded.sessions[0]!;
     const sent = {
       ...marksOf(people, codes, starts, count),
-      ...{ section, session, className, type: group.type },
-      ...{ absent: ids(absent), present: ids(present), late: ids(late) },
-      ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
+      section,
+      session,
+      className,
+      type: group.type,
+      absent: ids(absent),
+      present: ids(present),
+      late: ids(late),
+      absentNames: names(absent),
+      presentNames: names(present),
+      lateNames: names(late),
     };
     const counts = { absentCount: absent!.length, presentCount: present!.length, lateCount: late!.length };
     const subjectName = subjects.find(({ value }) => value === chosen())?.label;

@@ -41,7 +41,9 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const shown = (marks: string) =>
         subject.graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
       return saved.marks.map(({ record, id, marks, absent }) => ({
-        ...{ record, id, absent },
+        record,
+        id,
+        absent,
         cells: [absent || marks === '-1' ? '' : shown(marks)],
       }));
     },

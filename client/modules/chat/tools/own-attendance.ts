@@ -39,8 +39,12 @@ async function check(direction: '1' | '2') {
   });
   if (wrong) return say(wrong);
   const call = server.checkIn({
-    ...{ starts: place.starts, latest: place.latest, ends: place.ends },
-    ...{ session: session.session, sessionStarts: session.starts, sessionEnds: session.ends },
+    starts: place.starts,
+    latest: place.latest,
+    ends: place.ends,
+    session: session.session,
+    sessionStarts: session.starts,
+    sessionEnds: session.ends,
     days: withLetter(own?.days, 'Q', schoolDay(), session.starts, 'sheet'),
     record: own?.record,
     id: own?.id ?? account.member,

@@ -31,7 +31,8 @@ export async function enterRatings({ key: group, name, type }: Group) {
     async load({ id: subject, kind }) {
       const saved = await ask(server.ratings({ section, cycle, subject, kind }), { cover: true });
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
-        ...{ id, record },
+        id,
+        record,
         cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
       }));
     },

@@ -67,7 +67,10 @@ function createScreen(group: Group) {
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
   const months = createMonthChoice();
   const today = createToday<Person, StaffSheet, Row>({
-    ...{ group, sheet, rowOf, isMarked },
+    group,
+    sheet,
+    rowOf,
+    isMarked,
     load: () => server.staffSheet(asked(group)),
     // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
@@ -88,9 +91,13 @@ function createScreen(group: Group) {
     const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
     const call = server.saveStaffSheet({
       ...marksOf(people, rows.map(codeOf), starts, 'sheet'),
-      ...{ session, type: group.type },
-      ...{ absent: ids('absent'), present: ids('present'), late: ids('late') },
-      ...{ first: ids('first'), second: ids('second') },
+      session,
+      type: group.type,
+      absent: ids('absent'),
+      present: ids('present'),
+      late: ids('late'),
+      first: ids('first'),
+      second: ids('second'),
       notices: rows.flatMap((row, at) => noticesOf(row, rowOf(people[at]!, loaded).locked)),
       notify: !taken,
     });

@@ -32,7 +32,11 @@ const createPromotionForm = () =>
   ]);
 type Entered = ReturnType<typeof createPromotionForm>['values'];
 const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({
-  ...{ heading, subheading, summary, colour, reach },
+  heading,
+  subheading,
+  summary,
+  colour,
+  reach,
 });
 
 type Form = ReturnType<typeof createPromotionForm>;

@@ -105,7 +105,9 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await ready;
   const found = await rows<{ name: string; value: string }>(
     `SELECT ${keptReplies.all} FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=?`,
-    ...[account.id, start.length, start],
+    account.id,
+    start.length,
+    start,
   );
   const all = new Map(namesBeside(start).map(name => [name, storage.get(beside(name))!]));
   for (const { name, value } of found) all.set(name, value);

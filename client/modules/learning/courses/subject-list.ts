@@ -55,7 +55,9 @@ const countsIn = ({ counts: [Chapter = 0, File = 0, Video = 0] }: Subject) =>
 export const ownSubjects = () =>
   isStudent
     ? (subjects.value ?? []).map(subject => ({
-        ...{ name: subject.id, label: titleOf(subject), note: countsIn(subject) },
+        name: subject.id,
+        label: titleOf(subject),
+        note: countsIn(subject),
         open: () => open(subject),
       }))
     : [];

@@ -33,8 +33,12 @@ const form = createForm([
   ...paperFields,
 ]);
 const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
-  ...{ type, title, text, options },
-  ...{ hours: Number(hours), minutes: Number(minutes) },
+  type,
+  title,
+  text,
+  options,
+  hours: Number(hours),
+  minutes: Number(minutes),
 });
 
 function add({ id: lesson, key: chapter }: OpenLesson) {

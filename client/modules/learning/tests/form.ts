@@ -55,8 +55,12 @@ export function addTest({ subject, reload }: OpenSubject) {
   );
 }
 const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
-  ...{ type, title, text },
-  ...{ options: String(options), reveal, rows: '1' },
+  type,
+  title,
+  text,
+  options: String(options),
+  reveal,
+  rows: '1',
 });
 /** The kind and the rows of a sheet are only asked for at first. */
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
