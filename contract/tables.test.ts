@@ -49,7 +49,8 @@ const before = `
     msg text, attch text, toid char(30), toname char(50), tme integer, state char(1))`;
 
 test('every table of a phone is read as earlier versions made it, and made as separately installed pages know it', () => {
-  const [old, fresh] = [new Database(':memory:'), new Database(':memory:')];
+  const old = new Database(':memory:');
+  const fresh = new Database(':memory:');
   for (const table of before.split(';')) old.exec(`create table ${table}`);
   const all = Object.values(tables).filter((one): one is tables.Table => typeof one === 'object' && 'made' in one);
   assert.equal(all.length, before.split(';').length);

@@ -123,7 +123,8 @@ function fieldsIn(body: string) {
 /** Reads values by the names of their fields; all that one request holds share its limits. */
 function decoderOf(fields: ReadonlyMap<string, string>) {
   const known = new Map<string, unknown>();
-  let [values, texts] = [0, 0];
+  let values = 0;
+  let texts = 0;
   const count = (value: unknown) => {
     if (typeof value === 'string') texts += value.length;
     if (++values > limits.values || texts > limits.texts) throw new WireError(tooMuch);

@@ -18,7 +18,8 @@ test('an address that was changed by hand pays nothing, and two windows pay once
   const meera = actAs('9000000003');
   const student = Number(meera.account.id);
   const open = (sum = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: `${sum}@@Y` });
-  const [first, second] = [await open(), await open()];
+  const first = await open();
+  const second = await open();
   const visit = (change: object) => server.inject(`/Orvell/paymentA/${cardHandOff({ ...first, ...change })}`);
   const changes = [{ amount: '1' }, { total: '1' }, { key: '1' }, { key: opaque('fee', 1) }, { amount: '2500.001' }];
   for (const change of changes) assert.equal((await visit(change)).statusCode, 404, JSON.stringify(change));

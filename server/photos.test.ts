@@ -22,7 +22,8 @@ test('a drawing is taken of staff, as a picture, once the exam is over', async (
   )!;
   const picture = `data:image/jpeg;base64,${Buffer.from('ffd8ff00', 'hex').toString('base64')}`;
   const good = { picture, photo: 'none', sheet: sittingKey({ id: exam }, account), question: '1', module: 'LMSASMTA' };
-  const [ravi, nina] = [callerFor('9000000002'), callerFor('9000000008')];
+  const ravi = callerFor('9000000002');
+  const nina = callerFor('9000000008');
   const page = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
   setClock(ends);
   assert.equal(await takeDrawing(nina, good), undefined, 'a student');

@@ -9,7 +9,9 @@ import type { Phone } from './push-service.ts';
 
 /** A message as RFC 8291 seals it: salt, the size of a part, the sender's key, and the one part. */
 function unseal(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
-  const [salt, key, part] = [sealed.subarray(0, 16), sealed.subarray(21, 86), sealed.subarray(86)];
+  const salt = sealed.subarray(0, 16);
+  const key = sealed.subarray(21, 86);
+  const part = sealed.subarray(86);
   const derive = (from: Buffer, using: Buffer, what: string, length: number, ...more: Buffer[]) =>
     Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${what}\0`), ...more]), length));
   const shared = derive(own.computeSecret(key), secret, 'WebPush: info', 32, own.getPublicKey(), key);

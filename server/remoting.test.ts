@@ -17,7 +17,8 @@ before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 
 test('records of others are refused before a handler runs, whoever asks', async () => {
-  const [greenfield, summit] = [actAs('9000000001'), actAs('9000000009')];
+  const greenfield = actAs('9000000001');
+  const summit = actAs('9000000009');
   await greenfield.service(branchService).renameBranch({ id: 2, name: 'Lakeview' });
   await assert.rejects(summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }), refused(1001));
   const [notice] = (await greenfield.service(noticeService).notices({ direction: '0', anchor: '0' })).rows;
@@ -83,7 +84,8 @@ test('no method gives the administrator of another institute a record of this on
 });
 
 test('no method gives a pupil what is of another one', async () => {
-  const [school, coaching] = [actAs('9000000061'), actAs('9000001026')];
+  const school = actAs('9000000061');
+  const coaching = actAs('9000001026');
   const personal = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
   const tried = servedMethods().filter(
     ({ method }) =>

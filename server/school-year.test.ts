@@ -29,7 +29,8 @@ const placeOf = async (title: string, session?: string) =>
     ({ className, name }) => `${className} ${name}` === title,
   )!;
 async function move(name: string, from: string, to: string) {
-  const [old, next] = [await placeOf(from), await placeOf(to)];
+  const old = await placeOf(from);
+  const next = await placeOf(to);
   const people = asha().service(peopleService);
   const { students } = await people.students({ place: old.id });
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
@@ -47,7 +48,8 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
   const promote = async (place: string, next: string) => {
-    const [from, to] = [await placeOf(place, running.id), await placeOf(next, target)];
+    const from = await placeOf(place, running.id);
+    const to = await placeOf(next, target);
     const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
     await asha()
       .service(sessionService)
@@ -126,7 +128,8 @@ test('who was admitted for the next year has a class on its first day, and atten
 
 test('a child who is left in last year’s class is found, counted and charged there until promoted', async () => {
   const { sessions: all } = await asha().service(sessionService).sessions();
-  const [next, running] = [all[0]!, all[1]!];
+  const next = all[0]!;
+  const running = all[1]!;
   const seven = await placeOf('7 B', running.id);
   const promote = async () => {
     const to = await placeOf('8 B', next.id);
@@ -295,7 +298,8 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
     await exams.publishExam({ exam, published: true });
     return exam;
   };
-  const [begun, other] = [await add('Begun'), await add('Other')];
+  const begun = await add('Begun');
+  const other = await add('Other');
   setClock(Date.parse(`${day}T10:30:00+05:30`));
   await nina().service(sittingService).openPaper({ exam: begun, mode: 'sit', device: 'phone' });
   const sitters = async (exam: string) =>

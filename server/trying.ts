@@ -34,7 +34,8 @@ const records: Record<keyof Kinds, () => string> = {
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
   cycle: () => idOf('select max(id) id from cycle where branch = 1'),
   document: () => {
-    const [file, account] = [records.upload(), records.member()];
+    const file = records.upload();
+    const account = records.member();
     store.run(
       "insert into document(file, account, name, type, time) values (?, ?, 'a.pdf', '1', 0) on conflict do nothing",
       file,

@@ -170,7 +170,8 @@ test('files are read by their institute and removed by who sent them', async () 
 
 test('what a website shows is for everybody, and stays when a form that was left takes it back', async () => {
   const ravi = signIn('9000000002');
-  const [{ id: slide }, { id: news }] = [await upload(ravi, 'a.txt', 'a', 'WEBSITE'), await upload(ravi, 'b.txt', 'b')];
+  const { id: slide } = await upload(ravi, 'a.txt', 'a', 'WEBSITE');
+  const { id: news } = await upload(ravi, 'b.txt', 'b');
   savePart({ branch: 1, section: 'slide', number: 1 }, { files: `${slide}@a.txt@1@,` });
   const publish = (website: number) =>
     store.run('update notice set files = ?, website = ? where id = 1', `${news}@b.txt@1@,`, website);

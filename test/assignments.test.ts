@@ -11,7 +11,8 @@ async function learn(person: Person, number: string, account: string | RegExp) {
 test('a teacher hands out a worksheet, a student answers it with a file, and it is given back and accepted', async ({
   person,
 }) => {
-  const [ravi, nina] = [await person(), await person()];
+  const ravi = await person();
+  const nina = await person();
   const teacher = await learn(ravi, '9000000002', /Greenfield/);
   await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
   await teacher.getByLabel('Assignment Title').fill('Three similes');

@@ -10,7 +10,9 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   ]);
   // Where somebody new looks first leads there too.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
-  const [chat, home, hers] = [ravi.module('Chat'), await meera.go('Erp'), await nina.go('Erp')];
+  const chat = ravi.module('Chat');
+  const home = await meera.go('Erp');
+  const hers = await nina.go('Erp');
   const ninasDays = hers.getByRole('button', { name: /^Attendance/ });
   await expect(ninasDays).toContainText('Not taken yet today');
   await home.getByRole('tab', { name: 'More' }).click();
@@ -85,7 +87,8 @@ test('a colleague checks in where the school stands, and the office sees it', as
     await page.context().grantPermissions(['geolocation']);
     await page.context().setGeolocation({ latitude, longitude: 20 });
   };
-  const [home, hers] = [await asha.go('Erp'), await isha.go('Chat')];
+  const home = await asha.go('Erp');
+  const hers = await isha.go('Chat');
   await hers.getByRole('button', { name: 'My attendance' }).click();
   await expect(isha.page.getByText('Please contact admin')).toBeVisible();
 
@@ -187,7 +190,8 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
 
 test('a coaching student sees at home which lessons were missed', async ({ phone }) => {
   const [ravi, lena] = await Promise.all([phone('9000000002', /Summit/), phone('9000000010', 'Lena Voss')]);
-  const [chat, home] = [await ravi.go('Chat'), await lena.go('Erp')];
+  const chat = await ravi.go('Chat');
+  const home = await lena.go('Erp');
   await chat.getByRole('button', { name: 'Attendance of Physics, morning batch' }).click();
   await chat.getByLabel('Subject').selectOption('Physics');
   await chat.getByRole('checkbox', { name: 'A/P, Lena Voss' }).click();

@@ -35,7 +35,9 @@ async function say(chat: Module, text: string) {
 const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
 
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
-  const [ravi, meera, nina] = [await person(), await person(), await person()];
+  const ravi = await person();
+  const meera = await person();
+  const nina = await person();
   const [r, m, n] = await Promise.all([
     chatOf(ravi, '9000000002', /Greenfield/),
     chatOf(meera, '9000000003', 'Meera Das'),
@@ -92,7 +94,8 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
 });
 
 test('the chat stays usable while an answer is slow and more messages come', async ({ person }) => {
-  const [ravi, isha] = [await person(), await person()];
+  const ravi = await person();
+  const isha = await person();
   const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
   await card(i, 'Staff').click();
 
@@ -122,7 +125,8 @@ test('what is written offline, during a restart and before a reload arrives once
   person,
   server,
 }) => {
-  const [ravi, isha] = [await person(), await person()];
+  const ravi = await person();
+  const isha = await person();
   const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
   await card(r, 'Staff').click();
   await card(i, 'Staff').click();
@@ -161,7 +165,8 @@ test('what is written offline, during a restart and before a reload arrives once
 });
 
 test('a message that could not be sent goes out while another account is open', async ({ person }) => {
-  const [ravi, isha] = [await person(), await person()];
+  const ravi = await person();
+  const isha = await person();
   const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
   await card(i, 'Staff').click();
   await ravi.page.route('**/dwrChatService.addMsg.dwr', route => route.abort());
@@ -221,7 +226,8 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
 });
 
 test('any text arrives as it was written, and a refused one can go again', async ({ person }) => {
-  const [ravi, asha] = [await person(), await person()];
+  const ravi = await person();
+  const asha = await person();
   const [r, a] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(asha, '9000000001', 'Asha Rao')]);
   await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
   await card(a, 'Staff').click();
@@ -265,7 +271,9 @@ test('any text arrives as it was written, and a refused one can go again', async
 });
 
 test('an administrator chooses members and deletes messages; a teacher gives homework', async ({ person }) => {
-  const [asha, ravi, dev] = [await person(), await person(), await person()];
+  const asha = await person();
+  const ravi = await person();
+  const dev = await person();
   const [a, r] = await Promise.all([
     chatOf(asha, '9000000001', 'Asha Rao'),
     chatOf(ravi, '9000000002', /Greenfield/),
@@ -315,7 +323,8 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
 });
 
 test('a coaching institute reads and writes without a network', async ({ person }) => {
-  const [lena, omar] = [await person(), await person()];
+  const lena = await person();
+  const omar = await person();
   const [l, o] = await Promise.all([chatOf(lena, '9000000010', 'Lena Voss'), chatOf(omar, '9000000009', 'Omar Khan')]);
   await expect(card(l, 'Physics')).toContainText('The hall is closed');
   await expect(card(o, 'Physics')).toContainText('The hall is closed');

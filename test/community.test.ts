@@ -18,7 +18,8 @@ const refusal = (call: Promise<unknown>) =>
   );
 
 test('a post reaches the others at once, and everybody sees the same counts', async ({ person }) => {
-  const [isha, nina] = [await person(), await person()];
+  const isha = await person();
+  const nina = await person();
   const [writer, reader] = await Promise.all([
     open(isha, '9000000011', 'Isha Nair'),
     open(nina, '9000000008', 'Nina Paul'),
@@ -97,7 +98,8 @@ test('a press on back while a post is on its way leads one step back', async ({ 
 });
 
 test('an open page gets new posts and loses deleted ones', async ({ person }) => {
-  const [omar, lena] = [await person(), await person()];
+  const omar = await person();
+  const lena = await person();
   await omar.signIn('9000000009');
   await omar.open('Omar Khan');
   const share = await open(lena, '9000000010', 'Lena Voss');

@@ -141,14 +141,16 @@ test('a course is built from the phone and read in class, also without a network
 test('two write on one summary and both texts are there to choose from; picked files outlive the page', async ({
   phone,
 }) => {
-  const [asha, ravi] = [await phone('9000000001', 'Asha Rao'), await phone('9000000002', 'Ravi Sen')];
+  const asha = await phone('9000000001', 'Asha Rao');
+  const ravi = await phone('9000000002', 'Ravi Sen');
   const lesson = async (person: typeof asha) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Science/ }).click();
     await page.getByRole('button', { name: /Heat/ }).first().click();
     return page;
   };
-  const [office, desk] = [await lesson(asha), await lesson(ravi)];
+  const office = await lesson(asha);
+  const desk = await lesson(ravi);
   for (const page of [office, desk]) {
     await page.getByRole('button', { name: 'Options, Heat is on the move' }).click();
     await page.getByRole('button', { name: 'Edit' }).click();
@@ -290,7 +292,8 @@ test('a name that was corrected after a lost reply is there once, and new names 
   await line.press('Enter');
   const last = desk.getByRole('button', { name: /^Ch .*Last of all/ });
   await expect(last).toBeInViewport({ ratio: 1 });
-  const [row, below] = [await last.boundingBox(), await line.boundingBox()];
+  const row = await last.boundingBox();
+  const below = await line.boundingBox();
   expect(row!.y + row!.height).toBeLessThanOrEqual(below!.y);
   if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/chapter.png` });
 });

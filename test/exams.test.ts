@@ -174,7 +174,8 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
 });
 
 test('a photo that an old phone was still sending counts on the new one, and is sent once', async ({ phone }) => {
-  const [nina, ravi] = [await phone('9000000008', 'Nina Paul'), await phone('9000000002', /Greenfield/)];
+  const nina = await phone('9000000008', 'Nina Paul');
+  const ravi = await phone('9000000002', /Greenfield/);
   const exam = await openExams(nina);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -266,7 +267,8 @@ test('the time ends by the clock of the server, and what was typed last counts',
 test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
   phone,
 }) => {
-  const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
+  const meera = await phone('9000000003', 'Meera Das');
+  const ravi = await phone('9000000002', /Greenfield/);
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -315,7 +317,8 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 });
 
 test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
-  const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
+  const meera = await phone('9000000003', 'Meera Das');
+  const ravi = await phone('9000000002', /Greenfield/);
   const staff = ravi.service(examService);
   const times = { startDay: dayFrom(), startTime: '00:00', endDay: dayFrom(1), endTime: '23:59' };
   const { key: exam } = await staff.addExam({
@@ -356,7 +359,8 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   phone,
   server,
 }) => {
-  const [old, next] = [await phone('9000000008', 'Nina Paul'), await phone('9000000008', 'Nina Paul')];
+  const old = await phone('9000000008', 'Nina Paul');
+  const next = await phone('9000000008', 'Nina Paul');
   const first = await openExams(old);
   await first.getByRole('button', { name: start }).click();
   await first.getByRole('button', { name: 'Continue' }).click();

@@ -98,7 +98,8 @@ test('who was away for long misses nothing', async ({ phone }) => {
 test('news that was announced comes although a request fails, and a folder says that it did not', async ({
   person,
 }) => {
-  const [asha, nina] = [await person(), await person()];
+  const asha = await person();
+  const nina = await person();
   const broken = (method: string, times: number) =>
     nina.page.route(`**/*.${method}.dwr`, route => route.fulfill({ status: 502 }), { times });
   await nina.signIn('9000000008');

@@ -113,7 +113,8 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   const second = await payment();
   await second.getByRole('button', { name: 'Failure' }).click();
   await expect(second.getByText('Nothing was paid.')).toBeVisible();
-  const [third, fourth] = [await payment(), await payment()];
+  const third = await payment();
+  const fourth = await payment();
   // Another amount in the address changes nothing but the answer.
   const changed = await meera.page.context().newPage();
   await changed.goto(third.url().replaceAll('2500', '1'));

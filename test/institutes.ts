@@ -168,7 +168,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   }
 
   for (let month = 24; month > 0; month--) {
-    const [when, receipt] = [dayBefore(month * 30), next('receipt')];
+    const when = dayBefore(month * 30);
+    const receipt = next('receipt');
     const isPaid = `id % 10 > 0 or ${month} > 2`;
     store.run(
       `insert into receipt(id, account, day, mode, amount) select ${receipt} - ${account} + id, id, ?, 'B', 250000

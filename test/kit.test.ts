@@ -302,7 +302,8 @@ test('a tip lies beside what it is about until a tap elsewhere', async ({ page }
   await press('Floating');
   await press('Options');
   const tip = frame.getByRole('status').filter({ hasText: 'Edit' });
-  const [own, of] = [await tip.boundingBox(), await frame.getByRole('button', { name: 'Options' }).boundingBox()];
+  const own = await tip.boundingBox();
+  const of = await frame.getByRole('button', { name: 'Options' }).boundingBox();
   expect(own!.x + own!.width).toBeLessThan(of!.x);
   await frame.getByRole('heading', { name: 'Floating' }).click();
   await expect(tip).toBeHidden();

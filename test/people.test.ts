@@ -48,7 +48,8 @@ test('a student is admitted, found by two letters, and known to everybody who ma
 });
 
 test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
-  const [asha, isha] = [await person(), await person()];
+  const asha = await person();
+  const isha = await person();
   const enter = async (somebody: typeof asha, number: string, name: string) => {
     await somebody.signIn(number);
     await somebody.open(name);
@@ -100,7 +101,8 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Asha Rao' }).first().click();
   const number = home.getByLabel('Ph No.');
-  const [dialog, save] = [home.getByRole('dialog', { name: 'New number' }), home.getByRole('button', { name: 'Save' })];
+  const dialog = home.getByRole('dialog', { name: 'New number' });
+  const save = home.getByRole('button', { name: 'Save' });
   // A mistyped digit: the password comes to a stranger, and nothing has changed.
   await number.fill('9000000091');
   await save.click();

@@ -8,7 +8,8 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   server,
 }) => {
   const [asha, nina] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000008', /Nina Paul/)]);
-  const [office, talk] = [await asha.go('Chat'), await nina.go('Chat')];
+  const office = await asha.go('Chat');
+  const talk = await nina.go('Chat');
   const group = (chat: typeof office, name: string) =>
     chat.getByRole('list', { name: 'Groups' }).getByText(name, { exact: true });
   await expect(group(talk, '7 B')).toBeVisible();
@@ -16,7 +17,8 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 
   const sessions = (await asha.service(sessionService).sessions()).sessions;
   const today = dayFrom();
-  const [next, running] = [sessions[0]!, sessions.find(({ starts, ends }) => starts <= today && today <= ends)!];
+  const next = sessions[0]!;
+  const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
@@ -25,7 +27,8 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect(group(office, 'Chess')).toBeVisible();
   await expect(group(office, `7 B (${next.name})`)).toBeVisible();
 
-  const [from, to] = [await placeIn(running.id, '7 B'), await placeIn(next.id, '8 B')];
+  const from = await placeIn(running.id, '7 B');
+  const to = await placeIn(next.id, '8 B');
   await asha.service(sessionService).promoteStudents({
     from: [from.id],
     fromClass: [from.classId],

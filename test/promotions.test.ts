@@ -2,8 +2,10 @@ import { promotionService } from '../contract/services/promotions.ts';
 import { expect, test } from './fixture.ts';
 
 test('a promotion goes from its first letter to the phones of its audience, and away again', async ({ phone }) => {
-  const [omar, lena] = [await phone('9000000009', 'Omar Khan'), await phone('9000000010', 'Lena Voss')];
-  const [office, home] = [omar.module('Share'), lena.module('Share')];
+  const omar = await phone('9000000009', 'Omar Khan');
+  const lena = await phone('9000000010', 'Lena Voss');
+  const office = omar.module('Share');
+  const home = lena.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   const choose = async (option: string) => {
     await press('Options, A <new> batch');
@@ -53,7 +55,8 @@ test('a promotion goes from its first letter to the phones of its audience, and 
 });
 
 test('several promotions turn for those who like motion, and have their place from the start', async ({ phone }) => {
-  const [omar, lena] = [await phone('9000000009', 'Omar Khan'), await phone('9000000010', 'Lena Voss')];
+  const omar = await phone('9000000009', 'Omar Khan');
+  const lena = await phone('9000000010', 'Lena Voss');
   const office = omar.service(promotionService);
   const ids: number[] = [];
   const home = lena.module('Share');

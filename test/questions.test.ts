@@ -8,7 +8,8 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   server,
 }) => {
   const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
-  const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
+  const student = await nina.go('Learn');
+  const teacher = await ravi.go('Learn');
 
   const openQuestions = async () => {
     await student.getByRole('button', { name: /Science/ }).click();
@@ -111,7 +112,8 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
 
 test('homework about markup arrives letter for letter, and one comment comes of a corrected one', async ({ phone }) => {
   const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
-  const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
+  const student = await nina.go('Learn');
+  const teacher = await ravi.go('Learn');
   const text = '<a href="x"> <!-- hi --> 3<4 &lt; <b onclick="x()">bold</b>';
   await student.getByRole('button', { name: /English/ }).click();
   await student.getByRole('button', { name: /Poems/ }).click();

@@ -84,7 +84,8 @@ test('two students take a quiz; network and page of one die in the middle, and e
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
   person,
 }) => {
-  const [old, other] = [await person(), await person()];
+  const old = await person();
+  const other = await person();
   const quizzes = [];
   for (const phone of [old, other]) {
     await phone.signIn('9000001028');

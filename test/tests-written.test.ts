@@ -116,7 +116,8 @@ test('two phones write on one question, and both answers are there to choose fro
     await page.getByRole('tab', { name: 'Assessment', exact: true }).click();
     return page;
   };
-  const [one, other] = [await open(people[0]), await open(people[1])];
+  const one = await open(people[0]);
+  const other = await open(people[1]);
   const list = one.getByRole('list', { name: 'Assessments' });
   const title = (await list.locator('b').first().innerText()).trim();
   for (const page of [one, other]) {

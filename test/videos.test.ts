@@ -21,8 +21,10 @@ const test = base.extend({
 });
 
 test('a video goes from its link to whoever watches it, and is found again', async ({ phone }) => {
-  const [isha, nina] = [await phone('9000000011', 'Isha Nair'), await phone('9000000008', 'Nina Paul')];
-  const [office, home] = [isha.module('Share'), nina.module('Share')];
+  const isha = await phone('9000000011', 'Isha Nair');
+  const nina = await phone('9000000008', 'Nina Paul');
+  const office = isha.module('Share');
+  const home = nina.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   await press('Videos');
   await press(/^Options, Mathematics/);

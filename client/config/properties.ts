@@ -59,7 +59,8 @@ const OVConfig = {
     const { file, ...servers } = labels;
     for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: at(label) });
     this.fsMap = { '1': file, '2': file };
-    const [files, box] = [stored('fsid'), stored('bxid')];
+    const files = stored('fsid');
+    const box = stored('bxid');
     if (files) this.file_server = at(files);
     if (box) this.box_server = at(box);
     this.ux_account = `${this.ux}/app/`;

@@ -32,7 +32,8 @@ export const fitFrame = (video: HTMLVideoElement, most: number, quality: number)
 
 /** A small picture that stands for a picture or video until the whole file is there. */
 export async function previewOf(file: Blob, kind: string) {
-  const [most, quality] = [400, 0.7];
+  const most = 400;
+  const quality = 0.7;
   if (kind === 'image') return fitPicture(file, most, quality);
   if (kind !== 'video') return undefined;
   const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });

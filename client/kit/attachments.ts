@@ -33,7 +33,9 @@ export function showAttachments(
   const all = files.map(received);
   if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
   const of = (kind: string) => all.filter(({ file }) => kindOf(file.name) === kind);
-  const [pictures, media, documents] = [of('image'), [...of('video'), ...of('audio')], of('file')];
+  const pictures = of('image');
+  const media = [...of('video'), ...of('audio')];
+  const documents = of('file');
   return html`${pictures.length ? grid(pictures) : ''}
     ${
       media.length

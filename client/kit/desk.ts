@@ -82,7 +82,9 @@ function moveInTable(event: KeyboardEvent) {
   if (event.key === 'Enter' && !isInput) return false;
   // Within what is typed, the arrows are its own.
   if (right && isInput) {
-    const [from, to, all] = [target.selectionStart, target.selectionEnd, target.value.length];
+    const from = target.selectionStart;
+    const to = target.selectionEnd;
+    const all = target.value.length;
     const isWhole = from === 0 && to === all;
     if (!isWhole && (right < 0 ? to !== 0 : from !== all)) return false;
   }

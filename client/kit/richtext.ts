@@ -30,7 +30,8 @@ const isLive = ({ typed, address, isBare }: Link) =>
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 function withLinks(text: string) {
-  let [shown, end] = ['', 0];
+  let shown = '';
+  let end = 0;
   for (const { at, typed, address } of linksIn(text).filter(isLive)) {
     const target = escapeText(address).replace(/"/g, '&quot;');
     shown += `${escapeText(text.slice(end, at))}<a href="${target}">${escapeText(typed)}</a>`;

@@ -3,7 +3,8 @@ import { test } from 'node:test';
 import { createServerClock, timeLeft } from './server-clock.ts';
 
 test("a phone counts the server's seconds, whatever its own clock is set to, and asks after it slept", () => {
-  let [steady, device] = [0, 5_000_000];
+  let steady = 0;
+  let device = 5_000_000;
   const clock = createServerClock(
     () => steady,
     () => device,

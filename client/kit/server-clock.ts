@@ -8,7 +8,9 @@ const day = 86_400_000;
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   // Until the server has told its time, the device's is the best guess.
-  let [moment, from, fromDevice] = [device(), steady(), device()];
+  let moment = device();
+  let from = steady();
+  let fromDevice = device();
   let isHeard = false;
   // Nobody can set the steady clock. Some phones stop it while they sleep: `strayed` tells that too.
   const now = () => moment + steady() - from;

@@ -15,7 +15,8 @@ import { go } from '../kit/screens.ts';
 import { bears, searchBox } from '../kit/search.ts';
 import { labelled, select } from '../kit/select.ts';
 
-const [server, postcodes] = [serviceOf(addressService), serviceOf(postcodeService)];
+const server = serviceOf(addressService);
+const postcodes = serviceOf(postcodeService);
 
 const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
@@ -93,7 +94,8 @@ const holdsText = ({ id: _, ...branch }: BranchAddress) =>
   Object.values(branch).some(value => bears(value, state.search));
 /** What is not written down stands at the end. */
 const compare = (one: BranchAddress, other: BranchAddress) => {
-  const [a, b] = [one[state.order], other[state.order]];
+  const a = one[state.order];
+  const b = other[state.order];
   return Number(!a) - Number(!b) || a.localeCompare(b, 'en', { numeric: true });
 };
 

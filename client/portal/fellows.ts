@@ -18,7 +18,8 @@ import { writeTo } from '../kit/write-to.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
 
-const [server, sms] = [serviceOf(fellowService), serviceOf(fellowSms)];
+const server = serviceOf(fellowService);
+const sms = serviceOf(fellowSms);
 
 type Town = Record<'city' | 'state' | 'country', string>;
 

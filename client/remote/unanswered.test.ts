@@ -29,7 +29,8 @@ test('what was set otherwise or taken back since a reply was lost is asked for a
     [reviewSubmission, reviewSubmission],
     [addSlot, deleteSlot],
   ]) {
-    const [first, next] = [call(lost!, 'Asha and Nina'), call(since!, 'Asha')];
+    const first = call(lost!, 'Asha and Nina');
+    const next = call(since!, 'Asha');
     const key = keyFor(first);
     assert.equal(keyFor(first), key, 'the same call again');
     keyFor(next);

@@ -14,7 +14,8 @@ type Keys = Record<string, [key: string, time: number, address: string, entry?: 
 
 /** Names a call without keeping what was written. */
 function nameOf(call: string) {
-  let [a, b] = [0xdeadbeef, 0x41c6ce57];
+  let a = 0xdeadbeef;
+  let b = 0x41c6ce57;
   for (let at = 0; at < call.length; at++) {
     const sign = call.charCodeAt(at);
     a = Math.imul(a ^ sign, 2654435761);

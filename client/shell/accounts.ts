@@ -28,7 +28,8 @@ const captfirst = (text: string | null) => {
 const roles: Record<string, string> = { S: 'Student', A: 'Admin' };
 
 function institute({ branchName, organisationName }: Account) {
-  const [branch, organisation] = [captfirst(branchName), captfirst(organisationName)];
+  const branch = captfirst(branchName);
+  const organisation = captfirst(organisationName);
   const alone = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
   return alone ? branch : `${branch} (${organisation})`;
 }

@@ -21,7 +21,8 @@ function titlePlace() {
     document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
   const title = screen?.querySelector('.heading h1');
-  const [box, around] = [title?.getBoundingClientRect(), frame?.getBoundingClientRect()];
+  const box = title?.getBoundingClientRect();
+  const around = frame?.getBoundingClientRect();
   if (!screen || !box || box.width < narrowest) return '';
   // A new screen is still sliding in: its title counts where it comes to rest.
   const rest = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);

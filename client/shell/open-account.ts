@@ -168,7 +168,8 @@ async function enter(account: Account, signedIn: boolean) {
   first = firstModule();
   const person = personOf(account);
   if (person) {
-    const [firstName, lastName] = [storage.get('afname') ?? '', storage.get('alname') ?? ''];
+    const firstName = storage.get('afname') ?? '';
+    const lastName = storage.get('alname') ?? '';
     saveRows(active, [{ ...person, firstName, lastName }]);
   }
   Object.assign(opened, { account, signedIn });

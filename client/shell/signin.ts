@@ -161,7 +161,8 @@ function enter(reply: Parameters<typeof acceptPerson>[0]) {
 async function setPin() {
   if (state.code.length < 4) return;
   if (state.next !== 'NN') return finish(state.code);
-  const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
+  const firstName = state.firstName.trim();
+  const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) return showError('Invalid Name');
   const reply = await ask(accounts.register, {
     person: state.person,

@@ -53,7 +53,8 @@ function addClass(session: number, branches: number[], name: string, sections: s
 
 export function fillInstitutes() {
   for (const name of names) apply(name, ['shelve']);
-  const [main, lakeside] = [branchOf(12, 'Main'), branchOf(12, 'Lakeside')];
+  const main = branchOf(12, 'Main');
+  const lakeside = branchOf(12, 'Lakeside');
   for (const session of addSessions(main)) {
     for (const name of ['5', '6', '7', '8', '9']) addClass(session, [main, lakeside], name, 'A B');
     addClass(session, [main, lakeside], '10', '');

@@ -72,11 +72,9 @@ function fillSchool(main: number) {
     if (index % 3) store.run('insert into visit(account, day) values (?, ?)', pupil, dayFrom(-(index % 9)));
   }
   describeStudents(main);
-  const [meera, nina, dev] = [
-    accountOf('9000000003', 'Meera', main, 'S'),
-    accountOf('9000000008', 'Nina', main, 'S'),
-    accountOf('9000000005', 'Dev', main, 'S'),
-  ];
+  const meera = accountOf('9000000003', 'Meera', main, 'S');
+  const nina = accountOf('9000000008', 'Nina', main, 'S');
+  const dev = accountOf('9000000005', 'Dev', main, 'S');
   proveMail(meera, '9000000003', 'meera.das@example.org');
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);

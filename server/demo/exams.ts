@@ -38,7 +38,8 @@ const integers = `
 3 The lift starts on floor -2 and goes up 7 floors, then down 4. Where does it stop?`;
 
 function write(exam: number, paper: string) {
-  let [section, stem] = [0, 0];
+  let section = 0;
+  let stem = 0;
   for (const line of paper.trim().split('\n')) {
     const [, below, marks, rest = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
     if (below === '# ') {

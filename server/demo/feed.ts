@@ -81,7 +81,8 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillCalendar('C', summit, coachingDays);
   fillAttendance(main);
   fillLessons(summit);
-  const [meera, lena] = [accountOf(main, 'Meera'), accountOf(summit, 'Lena')];
+  const meera = accountOf(main, 'Meera');
+  const lena = accountOf(summit, 'Lena');
   ago(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
   ago(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
   ago(15, '08:20', () => tellOfTries('9000000008'));

@@ -40,12 +40,12 @@ const phones = () => store.one<{ count: number }>('select count(*) count from al
 const notice = { audience: 'S', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a closed phone hears whom news concern and of what kind, and nothing once it is signed out', async () => {
-  const [asha, ravi, meera] = [
-    actAs('9000000001'),
-    actAs('9000000002', ({ type }) => type === 'S'),
-    actAs('9000000003'),
-  ];
-  const [officeHears, teacherHears, familyHears] = [phoneOf(asha), phoneOf(ravi), phoneOf(meera)];
+  const asha = actAs('9000000001');
+  const ravi = actAs('9000000002', ({ type }) => type === 'S');
+  const meera = actAs('9000000003');
+  const officeHears = phoneOf(asha);
+  const teacherHears = phoneOf(ravi);
+  const familyHears = phoneOf(meera);
   await asha.service(noticeService).addNotice({ ...notice, text: 'The fees of Meera are due' });
   await familyHears('Kiran Das, Notice', 'Meera Das, Notice');
 
@@ -71,7 +71,9 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
 });
 
 test('a push service that is slow, away or knows a phone no more holds up nobody', async () => {
-  const [asha, meera, nina] = [actAs('9000000001'), actAs('9000000003'), actAs('9000000008')];
+  const asha = actAs('9000000001');
+  const meera = actAs('9000000003');
+  const nina = actAs('9000000008');
   phoneOf(meera, 0);
   phoneOf(actAs('9000000003'), 503);
   phoneOf(actAs('9000000003'), 410);

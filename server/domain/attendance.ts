@@ -111,7 +111,8 @@ export function take(register: Register, people: readonly Named[], letters: Read
   store.transaction(() => {
     for (const { id, name } of known) {
       const days = register.read(id);
-      const [before, letter] = [letterToday(register, days), letters.get(String(id))!];
+      const before = letterToday(register, days);
+      const letter = letters.get(String(id))!;
       if (before === letter) continue;
       writeToday(register, id, days, letter);
       changed.push(id);

@@ -64,7 +64,8 @@ async function copyDatabase({ data, database }: Kept, to: string) {
 }
 
 export async function backUp(kept: Kept, to: string) {
-  const [from, target] = [join(kept.data, 'files'), join(to, 'files')];
+  const from = join(kept.data, 'files');
+  const target = join(to, 'files');
   // A disk that is away must not empty the backup as well.
   if (!existsSync(kept.data) || (existsSync(target) && !existsSync(from)))
     throw new Error(`There are no files in ${kept.data}. Does ORVELLIUM_DATA name the right folder?`);

@@ -12,7 +12,8 @@ export const indianTime = 330 * minutes;
 export const wireTime = (time: number) => new Date(time + indianTime).toISOString().slice(0, 19).replace('T', ' ');
 /** The date in India so many days ago, "YYYY-MM-DD". */
 export const daysAgo = (days: number) => wireTime(now() - days * 1440 * minutes).slice(0, 10);
-let [minute, day] = [Number.NaN, ''];
+let minute = Number.NaN;
+let day = '';
 /** Statements ask for it once a row. */
 export function today() {
   const thisMinute = Math.floor(now() / minutes);

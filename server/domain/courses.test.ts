@@ -64,7 +64,8 @@ test('students read what is published for their class; staff work on what they w
 });
 
 test('a coaching student reads the chapters that the batch takes', async () => {
-  const [teacher, student] = [courses(omar), courses(lena)];
+  const teacher = courses(omar);
+  const student = courses(lena);
   const [physics] = (await student.studiedSubjects()).subjects;
   const read = async () =>
     names((await student.studiedChapters({ subject: physics!.key, section: '', class: '' })).chapters);
@@ -114,7 +115,9 @@ test('two who write on one summary, file or video lose nothing, and are told of 
   const lesson = () => teacher.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
   await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
   const { summaries, files, videos, topics: ownTopics } = await lesson();
-  const [summary, file, video] = [summaries[0]!, files[0]!, videos[0]!];
+  const summary = summaries[0]!;
+  const file = files[0]!;
+  const video = videos[0]!;
   const topics = [ownTopics[0]!.key];
   const seenTopic = (text: string | null) => text?.split('@@')[0] ?? '';
   const cases = {
@@ -169,7 +172,8 @@ test('two who write on one summary, file or video lose nothing, and are told of 
 });
 
 test('a branch takes courses over and renews them without losing what it changed itself', async () => {
-  const [head, own] = [courses(asha), courses(leela)];
+  const head = courses(asha);
+  const own = courses(leela);
   const imports = actAs(leela).service(importService);
   const [seven] = (await imports.headClasses()).classes;
   const [english, , science] = (await imports.headSubjects({ class: seven!.key })).subjects;

@@ -86,7 +86,8 @@ test('a class is charged once: all of it on admission, what every year costs to 
 
 test('money that a bank has taken is booked once and never lost', () => {
   charge(1, { name: 'Fee', amount: 3000 });
-  const [first, second] = [openPayment(1, null)!, openPayment(1, null)!];
+  const first = openPayment(1, null)!;
+  const second = openPayment(1, null)!;
   assert.deepEqual([takePayment(first), takePayment(first)], [true, false]);
   assert.equal(balanceOf(1), 0);
   assert.equal(openPayment(1, null), undefined);

@@ -56,7 +56,8 @@ interface Holding {
   held_after: number;
 }
 function hold(before: Holding, name: string, rule: { owes: number; for: number } | undefined, report: Report) {
-  const [from, after] = [rule?.owes ?? null, rule?.for ?? 0];
+  const from = rule?.owes ?? null;
+  const after = rule?.for ?? 0;
   if (from === before.held_from && after === before.held_after) return;
   store.run('update branch set held_from = ?, held_after = ? where id = ?', from, after, before.id);
   report.push(

@@ -158,7 +158,8 @@ test('whom the file trusts with buses, website or exams may look after them, als
   const mended = { ...colleague, first: 'Tom', id: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
   await office.changeDetails({ ...mended, mother: '', father: '', address: '' });
   const tom = actAs('8000000005');
-  const [buses, website] = [tom.service(routeService), tom.service(websiteService)];
+  const buses = tom.service(routeService);
+  const website = tom.service(websiteService);
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
   const publishes = async () =>
@@ -180,7 +181,8 @@ test('what the file settles for screens holds at once', async () => {
   assert.deepEqual(applyInstitute(strict), [
     'As the file says from now on: late marks, teachers call students, students ask questions, results show.',
   ]);
-  const [ravi, asha] = [actAs('9000000002'), actAs('9000000001')];
+  const ravi = actAs('9000000002');
+  const asha = actAs('9000000001');
   const { groups } = await ravi.service(chatService).groups();
   const { key, branch, type, kind } = groups.find(({ name }) => name === '7 B')!;
   const group = { group: key, branch, type, kind };
@@ -303,7 +305,8 @@ test('a branch that is added in the app has its administrators, and SMS as soon 
 
 test('who takes the place of an administrator in the file also runs what the app has added', async () => {
   const lake = 'number: 4711\nname: Lake School\nkind: school\nbranches:\n  Main:\n    administrators:\n      ';
-  const [rita, lata] = ['Rita Paul: 8000000041', 'Lata Das: 8000000042'];
+  const rita = 'Rita Paul: 8000000041';
+  const lata = 'Lata Das: 8000000042';
   applyInstitute(lake + rita);
   await actAs('8000000041').service(branchService).addBranch({ name: 'Valley' }, unwritten);
   const branches = () => ['8000000041', '8000000042'].map(phone => accountsOf(phone).map(one => one.branchName));

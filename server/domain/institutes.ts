@@ -169,7 +169,8 @@ function comparedWithLast(institute: Institute, text: string): (part: keyof type
   const before = textBefore(institute.number.value);
   if (before === text) return () => true;
   try {
-    const [old, own] = [sayings(readInstitute(before ?? '', false)), sayings(institute)];
+    const old = sayings(readInstitute(before ?? '', false));
+    const own = sayings(institute);
     return part => old(part) === own(part);
   } catch {
     // There is none, or it is of an earlier version.

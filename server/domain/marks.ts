@@ -60,7 +60,8 @@ export const markId = (exam: Named, subject: Named, student: number) => [exam.id
 /** A mark of somebody whom the caller teaches. */
 export function markOf(caller: Caller, id: string) {
   const [ofExam = '', ofSubject = '', student] = id.split('-');
-  const [exam, subject] = [termExamOf(caller, ofExam), subjectOf(caller, ofSubject)];
+  const exam = termExamOf(caller, ofExam);
+  const subject = subjectOf(caller, ofSubject);
   return exam && subject && teaches(caller, Number(student), exam.class)
     ? { exam, subject, student: Number(student) }
     : undefined;

@@ -23,11 +23,9 @@ import { personKey } from './signin.ts';
 before(openDemo);
 const asha = () => actAs('9000000001');
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
-const [meera, kiran, nina] = [
-  () => actAs('9000000003'),
-  () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran'),
-  () => actAs('9000000008'),
-];
+const meera = () => actAs('9000000003');
+const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
+const nina = () => actAs('9000000008');
 const idOf = (who: ReturnType<typeof actAs>) => Number(who.account.id);
 
 /** Everybody who finds something new in the feed, with what it is: "Leave: Asha Ravi". */

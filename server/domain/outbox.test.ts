@@ -12,7 +12,8 @@ import { deliver, outboxState } from './outbox.ts';
 
 /** What the gateway got, and what it answers. */
 const got: string[] = [];
-let [status, answer] = [200, 'ok'];
+let status = 200;
+let answer = 'ok';
 const gateway = createServer((request, response) => {
   let body = '';
   request.on('data', chunk => {

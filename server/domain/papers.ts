@@ -93,7 +93,8 @@ export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
   Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
 /** Words can be mended and options added; none takes the place of another one. */
 export function keepsPlaces(before: string, after: string) {
-  const [old, texts] = [readOptions(before), readOptions(after)];
+  const old = readOptions(before);
+  const texts = readOptions(after);
   return texts.length >= old.length && texts.every((text, at) => text === old[at] || !old.includes(text));
 }
 export const isAnswered = ({ id }: ExamQuestion) =>

@@ -92,7 +92,8 @@ test('an admission takes the next id, counts in its section and signs in', async
 
 test('two who save the same student lose nothing', async () => {
   const nina = await named(asha(), '7 B', 'Nina Paul');
-  const [from, to] = [await place(asha(), '7 B'), await place(asha(), '7 A')];
+  const from = await place(asha(), '7 B');
+  const to = await place(asha(), '7 A');
   await people(asha()).changeDetails({
     ...sent(nina),
     mail: 'nina@example.org',
@@ -202,7 +203,8 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
 });
 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
-  const [isha, { id: colleague }] = [actAs('9000000011'), await staff('Isha Nair')];
+  const isha = actAs('9000000011');
+  const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ id: colleague, access: 'mnMnu_3@@@' });
   const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
@@ -219,7 +221,8 @@ test('a number, with which somebody signs in, is changed by who holds the same r
 });
 
 test("a mistyped digit gives no account away: a new number of one's own is proved, and old ones hear of it", async () => {
-  const [only, family] = [asha(), { mother: '', father: '', address: '' }];
+  const only = asha();
+  const family = { mother: '', father: '', address: '' };
   const own = {
     ...sent({ ...(await staff('Asha Rao')), ...family }),
     role: 'E',
@@ -300,9 +303,11 @@ const upload = (phone: string, type = 'image/jpeg') => {
 const isStored = (file: string) => Boolean(store.one('select 1 from file where id = ?', file));
 
 test('a replaced photo leaves the server; others have no say about it', async () => {
-  const [nina, mine] = [actAs('9000000008'), () => upload('9000000008')];
+  const nina = actAs('9000000008');
+  const mine = () => upload('9000000008');
   const { member } = nina.account;
-  const [first, second] = [mine(), mine()];
+  const first = mine();
+  const second = mine();
   await people(nina).changePhoto({ file: first, id: member });
   await people(nina).changePhoto({ file: second, id: member });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);

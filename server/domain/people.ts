@@ -169,7 +169,8 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
-  const [who, place] = [wholeName(first, last) || 'The account of this number', instituteOf(branch)];
+  const who = wholeName(first, last) || 'The account of this number';
+  const place = instituteOf(branch);
   const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;
   sendOut(phone, 'sms', text);
 }
@@ -212,7 +213,8 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function grant(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const held = tokensOf(accessOf(member));
-  const [known, wanted] = [before ? tokensOf(before) : held, tokensOf(access)];
+  const known = before ? tokensOf(before) : held;
+  const wanted = tokensOf(access);
   const isChanged = (token: string) => known.includes(token) !== wanted.includes(token);
   if (!holdsAll(caller, [...known, ...wanted].filter(isChanged))) return false;
   const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];

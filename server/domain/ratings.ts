@@ -49,7 +49,8 @@ export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.
 /** What somebody whom the caller teaches was rated. */
 export function ratingOf(caller: Caller, id: string) {
   const [ofCycle = '', ofSubject = '', pupil = ''] = id.split('-');
-  const [cycle, subject] = [cycleOf(caller, ofCycle), subjectOf(caller, ofSubject)];
+  const cycle = cycleOf(caller, ofCycle);
+  const subject = subjectOf(caller, ofSubject);
   return cycle && subject && teaches(caller, Number(pupil), subject.class)
     ? { cycle, subject, pupil: Number(pupil) }
     : undefined;

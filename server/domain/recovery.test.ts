@@ -101,7 +101,9 @@ test('a number that somebody else gets is not opened by what its last owner had 
 });
 
 test('a link that somebody asked for opens no number that the account gets afterwards', async () => {
-  const [office, pupil, victim] = [actAs('9000000001'), actAs('9000000061'), '9000000009'];
+  const office = actAs('9000000001');
+  const pupil = actAs('9000000061');
+  const victim = '9000000009';
   await give(pupil, 'thief@example.org');
   const sent = {
     first: 'Maya',
@@ -121,7 +123,8 @@ test('a link that somebody asked for opens no number that the account gets after
 });
 
 test('a second number takes passwords once its owner has read one there', async () => {
-  const [nina, other] = [actAs('9000000008'), '9111100000'];
+  const nina = actAs('9000000008');
+  const other = '9111100000';
   const people = nina.service(peopleService);
   store.run('update details set other = ? where account = ?', other, account(nina));
   const unproved = async () => (await people.profile()).people[0]!.unproved;

@@ -11,7 +11,8 @@ import { opaque } from './secrets.ts';
 before(openDemo);
 const begun = Date.now();
 afterEach(() => setClock(begun));
-const [minute, hour] = [60_000, 3_600_000];
+const minute = 60_000;
+const hour = 3_600_000;
 
 interface Row {
   id: number;
@@ -22,7 +23,8 @@ interface Row {
 const parts = {
   async exam() {
     const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
-    const [starts, person] = [ends - hour, actAs('9000000008')];
+    const starts = ends - hour;
+    const person = actAs('9000000008');
     setClock(starts);
     const by = person.service(sittingService);
     const { questions } = await by.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
@@ -35,7 +37,8 @@ const parts = {
     const { id, ends } = store.one<Row>(
       "select id, starts, ends from test where title = 'Laws of motion' and ends > 0",
     )!;
-    const [starts, person] = [ends - hour, actAs('9000000010')];
+    const starts = ends - hour;
+    const person = actAs('9000000010');
     setClock(starts);
     const by = person.service(testService);
     const { key: sheet, questions } = await by.start({ test: opaque('test', id), first: true, kind: 'B' });

@@ -6,7 +6,8 @@ import { isDiskFull, store } from '../store/store.ts';
 import { now } from './clock.ts';
 
 /** Clocks of phones know whole seconds; what comes without a time may have been on its way for a moment. */
-const [second, grace] = [1000, 5000];
+const second = 1000;
+const grace = 5000;
 /** A phone that is back sends what it kept; photos take longest. */
 const patience = 15 * 60_000;
 /** After that nothing comes in any more, wherever the phone was. */
@@ -40,7 +41,8 @@ export function takeSeat(part: Part, device: string): Seat {
     id,
     turn,
   )!;
-  const [over, signedIn] = [until ?? ends, signInOf(device)];
+  const over = until ?? ends;
+  const signedIn = signInOf(device);
   const back = now() > over ? Math.max(over, Math.min(heard ?? signedIn, signedIn)) : 0;
   store.run(
     `insert into seat(${kind}, turn, device, until, back) values (?, ?, ?, ?, ?)`,
@@ -90,7 +92,8 @@ export interface Moment {
 }
 /** When an answer was given that comes now; nothing when it doesn't count. `at` is what the phone says, 0 for nothing. */
 export function momentOf(part: Part, device: string, at: number): Moment | 'over' | 'left' {
-  const [time, { until, back }] = [now(), takeSeat(part, device)];
+  const time = now();
+  const { until, back } = takeSeat(part, device);
   const ends = Math.min(part.ends, until ?? part.ends);
   // Nothing was answered before the paper was there: then the phone's word is worth nothing.
   const isTold = at >= part.started - second;

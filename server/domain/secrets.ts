@@ -34,7 +34,8 @@ export function reveal(kind: string, id: string): string | undefined {
 }
 
 export function same(a: string, b: string) {
-  const [x, y] = [Buffer.from(a), Buffer.from(b)];
+  const x = Buffer.from(a);
+  const y = Buffer.from(b);
   return x.length === y.length && timingSafeEqual(x, y);
 }
 export const randomKey = () => randomBytes(24).toString('base64url');

@@ -104,7 +104,8 @@ serve(assignmentService, {
     return { assignments: givenTo(caller, kind, month) };
   },
   submitAssignment(caller, { text: typed, files: list, submission }) {
-    const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
+    const text = typed.trim();
+    const files = ownFiles(caller, list, limits.files);
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
     if (!isOpen(submission)) return refuse('You have submitted this assignment already.');
     submit(submission, text, files);

@@ -65,7 +65,8 @@ async function open(who = ravi()) {
 }
 
 test('two teachers and a stale sheet change nothing but their own day, and an absence is told once', async () => {
-  const [first, second] = [await open(), await open(isha())];
+  const first = await open();
+  const second = await open(isha());
   const before = (await first.load()).people.map(({ days }) => days!);
   await first.save({ Meera: 'A', Nina: 'P' });
   await second.save({ Meera: 'A', Nina: 'L' });
@@ -137,7 +138,8 @@ test('a save from elsewhere, of another day or with other letters is refused', a
 
 test('who is on leave stands on the sheet; a day is applied for once', async () => {
   const leave = meera().service(leaveService);
-  const [from, to] = [today(), new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10)];
+  const from = today();
+  const to = new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10);
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(183));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));

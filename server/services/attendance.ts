@@ -126,7 +126,8 @@ serve(attendanceService, {
   ownAttendance(caller) {
     const session = running(caller);
     if (!session) return noSession;
-    const [place, times] = [checkInPlace(caller), ownTimes(caller)];
+    const place = checkInPlace(caller);
+    const times = ownTimes(caller);
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
     return (
       closed(caller, session) ?? {

@@ -207,7 +207,8 @@ test('two counters take a debt once, and a second try with another remark books 
 });
 
 test('money goes to the batch that it was owed for, also to one that was left', async () => {
-  const [morning, noon] = [await batch('Morning'), await batch('Noon')];
+  const morning = await batch('Morning');
+  const noon = await batch('Noon');
   const student = lena().account.id;
   const office = omar();
   const account = office.service(accountService);

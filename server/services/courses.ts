@@ -138,12 +138,14 @@ serve(courseService, {
     tests: caller.type === 'C' ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
-    const [title, body] = [clean(heading, 100), clean(text, 500)];
+    const title = clean(heading, 100);
+    const body = clean(text, 500);
     if (!title || !body || !areOf(topics, chapter.id)) return invalid;
     return madeOf('summary', addMaterial(caller, 'S', chapter.id, { title, text: body }, topics));
   },
   changeSummary(_, { heading: typed, text: below, summary, topics, changed, seen }) {
-    const [heading, text] = [clean(typed, 100), clean(below, 500)];
+    const heading = clean(typed, 100);
+    const text = clean(below, 500);
     if (!heading || !text || !areOf(topics, summary.chapter)) return invalid;
     const stored = { heading: summary.title, text: summary.text, topic: topicOf(summary) };
     const found = withSeenChanges(stored, { heading, text, topic: chosen(topics) }, changed, seen);
@@ -158,7 +160,8 @@ serve(courseService, {
   deleteSummary: (_, { summary }) => remove('material', summary.id),
 
   addFile(caller, { chapter, name, file: id, duration, tag, topics }) {
-    const [title, file] = [fileName(name), ownFile(caller, id)];
+    const title = fileName(name);
+    const file = ownFile(caller, id);
     if (!title || !isTag(tag) || !areOf(topics, chapter.id)) return invalid;
     if (!file) return notAllowed;
     const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };

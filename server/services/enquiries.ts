@@ -14,7 +14,8 @@ const closed = refuse('This enquiry has been closed meanwhile.');
 /** Nothing when something can't be right. */
 function read(sent: { name: string; phones: string; address: string; reminder: string }) {
   const [phone = '', alternate = ''] = sent.phones.split(',').map(phoneNumber);
-  const [name, address] = [sent.name.trim(), sent.address.trim()];
+  const name = sent.name.trim();
+  const address = sent.address.trim();
   const reminder = sent.reminder.trim();
   const fits = isPhone(phone) && (!alternate || isPhone(alternate)) && address.length <= 50 && isDay(reminder);
   return fits && isName(name) && name.length <= 50 ? { name, phone, alternate, address, reminder } : undefined;

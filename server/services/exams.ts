@@ -65,7 +65,8 @@ interface Form extends Record<'title' | 'startDay' | 'startTime' | 'endDay' | 'e
   kind: 'exam' | 'practice';
 }
 function fieldsOf({ title, startDay, startTime, endDay, endTime, shuffle, instructions, kind }: Form) {
-  const [starts, ends] = [momentOf(startDay, startTime), momentOf(endDay, endTime)];
+  const starts = momentOf(startDay, startTime);
+  const ends = momentOf(endDay, endTime);
   if (starts >= ends) return undefined;
   return { title, instructions, starts, ends, shuffle: Number(shuffle), practice: Number(kind === 'practice') };
 }

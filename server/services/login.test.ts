@@ -198,7 +198,8 @@ test('the number that everybody tries has one password for all, and nobody can m
   assert.equal(readOutbox().length, sent);
   assert.equal((await call('validateOtp', trial, '4322')).code, 1);
   const { evcode } = await call('validateOtp', trial, '4321');
-  const [visitor, others] = [cookie, startSession(trial, true)];
+  const visitor = cookie;
+  const others = startSession(trial, true);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '9999')).code, 0);
   assert.equal((await call('validatePin', evcode, '9999')).code, 1);
   for (const key of [visitor, others]) assert.ok(sessionByKey(key));

@@ -58,7 +58,8 @@ function browser(device: string) {
 const refusal = (code: number) => (error: unknown) => error instanceof Refused && error.code === code;
 
 test('only who gets the one-time password chooses a password, and wrong ones count for who tries', async () => {
-  const [ravi, stranger] = [browser('desk'), browser('elsewhere')];
+  const ravi = browser('desk');
+  const stranger = browser('elsewhere');
   const user = await ravi.choosePassword('9000000002', 'ravi sen', 'Summer2026');
   const choice = { user, password: 'Mine12345' };
   await assert.rejects(stranger.signIn.choosePassword(choice), refusal(portalCode.signInAnew));
@@ -131,7 +132,8 @@ test('a password opens the accounts of one person, also where a family shares th
 });
 
 test('students see names of their class and teachers, staff the cards of colleagues', async () => {
-  const [nina, ravi] = [browser('home'), browser('desk')];
+  const nina = browser('home');
+  const ravi = browser('desk');
   await nina.enter(
     nina.signIn.signIn({
       user: await nina.choosePassword('9000000008', 'Nina Paul', 'Summer2026'),
@@ -211,7 +213,8 @@ test('nobody learns from an answer, or from how long it takes, which user ids th
 });
 
 test('who tries one user id after the other holds up nobody else', async () => {
-  const [asha, guesser] = [browser('her phone'), browser('attic')];
+  const asha = browser('her phone');
+  const guesser = browser('attic');
   const user = await asha.choosePassword('9000000001', 'asha rao', 'Summer2027');
   let tried = 0;
   const guesses = Array.from({ length: 40 }, (_, n) =>

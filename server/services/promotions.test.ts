@@ -22,10 +22,14 @@ const heard = async (who: Acting) => {
 };
 
 test('a promotion is there for exactly its audience, which hears of it once', async () => {
-  const [asha, isha, nina] = [actAs('9000000001'), actAs('9000000011'), actAs('9000000008')];
-  const [leela, omar] = [actAs('9000000012'), actAs('9000000009')];
+  const asha = actAs('9000000001');
+  const isha = actAs('9000000011');
+  const nina = actAs('9000000008');
+  const leela = actAs('9000000012');
+  const omar = actAs('9000000009');
   const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await find(who))));
-  const [own, others] = [asha.service(promotionService), leela.service(promotionService)];
+  const own = asha.service(promotionService);
+  const others = leela.service(promotionService);
 
   const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);

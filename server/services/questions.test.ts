@@ -98,7 +98,8 @@ test('five comments come with a question, the others when they are asked for', a
 });
 
 test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {
-  const [first, second] = [await ask(meera(), 'Is "to sleep" a verb?'), await ask(nina(), 'Sleeping: noun or verb?')];
+  const first = await ask(meera(), 'Is "to sleep" a verb?');
+  const second = await ask(nina(), 'Sleeping: noun or verb?');
   const staff = questions(ravi());
   await staff.closeQuestion({ question: first, closed: true });
   assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');

@@ -46,7 +46,8 @@ serve(questionService, {
 
   ask(caller, { lesson, text: typed, files: list, topics }) {
     if (!mayAsk(caller)) return notAllowed;
-    const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
+    const text = typed.trim();
+    const files = ownFiles(caller, list, limits.files);
     const [topic = null] = topics.map(({ id }) => id);
     if (!text || files === undefined || topics.length > 1) return invalid;
     if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
@@ -81,7 +82,9 @@ serve(questionService, {
   },
 
   saveAnswer(caller, { text: typed, files: list, question, answer }) {
-    const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
+    const text = typed.trim();
+    const files = ownFiles(caller, list, limits.files);
+    const own = ownAnswer(caller, question);
     if (!text || files === undefined) return invalid;
     const refusal = ended(caller, question, answer !== '-1');
     if (refusal) return refusal;

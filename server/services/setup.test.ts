@@ -345,10 +345,8 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(2000));
   await meetings.chooseAreas({ ids: ids.slice(1, 5) });
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
-  const [first, second] = [
-    (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id,
-    (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id,
-  ];
+  const first = (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id;
+  const second = (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id;
   const set = (id: number, value: string, what: string) =>
     meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
   for (const { id, open } of (await meetings.cycles()).cycles) if (open) await set(Number(id), 'closed', 'open');
@@ -369,7 +367,8 @@ test('pupils are rated by four areas, in one open cycle', async () => {
 test('a section is promoted once, however often it is tapped, and charged once', async () => {
   const { sessions } = await asha().service(sessionService).sessions();
   const now = sessions.findIndex(({ starts }) => starts <= new Date().toISOString().slice(0, 10));
-  const [target, source] = [sessions[now - 1]!, sessions[now]!];
+  const target = sessions[now - 1]!;
+  const source = sessions[now]!;
   const places = async (session: string) =>
     (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: '1' })).places;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;

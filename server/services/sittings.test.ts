@@ -219,7 +219,8 @@ test('answers are checked after the end; a student sees the result and asks for 
 test('what the phone before had not sent counts, where the next one has nothing newer', async () => {
   const { key, starts, ends } = begin('Plants, practice');
   const at = (minutes: number) => starts + minutes * 60_000;
-  const [old, next] = [nina(), nina()];
+  const old = nina();
+  const next = nina();
   const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
   await free();
   const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);

@@ -162,7 +162,8 @@ serve(sittingService, {
     };
   },
   saveMarks(_, { sheet: { exam, sheet }, question: id, marks: typed, remark }) {
-    const [question, marks] = [questionIn(exam, id), readMarks(typed)];
+    const question = questionIn(exam, id);
+    const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: examCodes.notOver };
     if (!sheet) return notAllowed;

@@ -20,7 +20,8 @@ serve(suggestionService, {
 const fits = (text: string, longest: number) => text.length >= 5 && text.length <= longest;
 /** Who suggests it, the session says. */
 function addSuggestion(caller: Caller, sent: { title: string; text: string }) {
-  const [title, text] = [sent.title.trim(), sent.text.trim()];
+  const title = sent.title.trim();
+  const text = sent.text.trim();
   if (!fits(title, 120) || !fits(text, 1000)) return invalid;
   suggest(caller, title, text);
   return {};

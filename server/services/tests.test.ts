@@ -15,7 +15,8 @@ before(openDemo);
 const begun = Date.now();
 afterEach(() => setClock(begun));
 const refused = (code: number) => ({ name: 'Refused', code });
-const [minute, day] = [60_000, 86_400_000];
+const minute = 60_000;
+const day = 86_400_000;
 
 const staff = person('9000000002');
 const lena = person('9000000010');
@@ -203,10 +204,8 @@ test('whoever has read the marks after the end sends nothing any more: they woul
 
 test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await given('Motion, quick quiz'))!.key;
-  const [own, all] = [
-    await lena.tests().takers({ ...results, test: quiz }),
-    await staff.tests().takers({ ...results, test: quiz }),
-  ];
+  const own = await lena.tests().takers({ ...results, test: quiz });
+  const all = await staff.tests().takers({ ...results, test: quiz });
   const table = ({ takers, key }: typeof own) =>
     ranked(takers, key).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(own), table(all));

@@ -58,7 +58,9 @@ type TypedQuestion = Record<'text' | `option${1 | 2 | 3 | 4 | 5}` | 'correct', s
 function questionFields(test: StoredTest, { text: typed, correct: right, ...more }: TypedQuestion) {
   const { option1, option2, option3, option4, option5 } = more;
   const all = [option1, option2, option3, option4, option5].map(option => option.trim());
-  const [text, options, correct] = [typed.trim(), all.slice(0, test.options), readOption(test, right)];
+  const text = typed.trim();
+  const options = all.slice(0, test.options);
+  const correct = readOption(test, right);
   const isGood =
     text &&
     text.length <= limits.question &&
@@ -77,7 +79,9 @@ function readChoices(
   const test = testOfSheet(of);
   const known = new Set(questionsOf(test).map(({ id }) => id));
   const choices = questions.map((key, at): Choice | undefined => {
-    const [question, sent, time] = [Number(reveal('test question', key)), options[at] ?? '', times[at] ?? ''];
+    const question = Number(reveal('test question', key));
+    const sent = options[at] ?? '';
+    const time = times[at] ?? '';
     const option = sent === String(noChoice) || !sent ? noChoice : readOption(test, sent);
     return known.has(question) && option && /^\d*$/.test(time) ? { question, option, at: Number(time) } : undefined;
   });

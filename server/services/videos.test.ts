@@ -26,8 +26,11 @@ before(async () => {
 after(() => site.close());
 
 test('videos reach those whom their category is for, once they are published', async () => {
-  const [asha, ravi, nina] = [actAs('9000000001'), actAs('9000000002'), actAs('9000000008')];
-  const [leela, omar] = [actAs('9000000012'), actAs('9000000009')];
+  const asha = actAs('9000000001');
+  const ravi = actAs('9000000002');
+  const nina = actAs('9000000008');
+  const leela = actAs('9000000012');
+  const omar = actAs('9000000009');
   const own = asha.service(videoService);
   const category = { name: 'Plays', language: '', reach: 'B' };
   const counts = (id: number) =>

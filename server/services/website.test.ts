@@ -26,7 +26,8 @@ const branch = {
 const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', line1: '1 Hill', line2: 'Town', seen };
 
 test('each change sets its own tick, and taking the last one away clears it', async () => {
-  const [mine, hers] = [website(), website()];
+  const mine = website();
+  const hers = website();
   const done = async () => [...(await mine.ticks()).ticks].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
   const about = (section: string) => mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
@@ -71,7 +72,8 @@ test('each change sets its own tick, and taking the last one away clears it', as
 });
 
 test('what a form does not show stays, and two who add at once both find theirs', async () => {
-  const [mine, hers] = [website(), website()];
+  const mine = website();
+  const hers = website();
   savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
@@ -99,7 +101,8 @@ test('what a form does not show stays, and two who add at once both find theirs'
 test('pictures that were sent before are in their album once', async () => {
   const mine = website();
   const { id } = await mine.addAlbum({ name: 'Sports' });
-  const [first, second] = [picture(), picture()];
+  const first = picture();
+  const second = picture();
   await mine.addPictures({ id, pictures: [first] });
   await mine.addPictures({ id, pictures: [first, second] });
   const { albums } = await mine.pictures({ id });
@@ -124,7 +127,8 @@ test('pictures and the file of the admission can be taken away again', async () 
 });
 
 test('who saves an old state changes no more than was written, and is told of newer texts', async () => {
-  const [mine, hers] = [website(), website()];
+  const mine = website();
+  const hers = website();
   await mine.saveContact(contact);
   await hers.saveContact({ ...contact, phone: '2', changed: 'phone', seen: ['1'] });
   await mine.saveContact({ ...contact, days: 'Friday', changed: 'days', seen: ['Monday'] });

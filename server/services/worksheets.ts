@@ -80,7 +80,8 @@ serve(worksheetService, {
       if (!isPicture(work) || work.length < leastColouring) return invalid;
       return submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
     }
-    const [rounds, stars] = [Number(work), Number(sent)];
+    const rounds = Number(work);
+    const stars = Number(sent);
     if (![rounds, stars].every(Number.isSafeInteger) || rounds < 0 || stars < worksheet.stars) return invalid;
     return submit(caller, worksheet, { rounds, stars, picture: null });
   },

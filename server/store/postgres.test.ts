@@ -31,7 +31,8 @@ test('a connection that the database has ended is made anew, and who may have mi
   const begun = next('missed');
   one.hear(tell, () => tell('missed'));
   await begun;
-  const [told, missed] = [next('first'), next('missed')];
+  const told = next('first');
+  const missed = next('missed');
   other.tell('first');
   await told;
   other.all(

@@ -49,7 +49,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     store.run(`insert into receipt(account, day, mode, amount)
       ${numbers(11)} select a.id, '${today()}', 'B', 250000 from account a, n where a.id > ${first}`);
   });
-  const [ledger, dues] = [actAs('9000000001').service(ledgerService), actAs('9000000001').service(duesService)];
+  const ledger = actAs('9000000001').service(ledgerService);
+  const dues = actAs('9000000001').service(duesService);
   const query = { type: 'C', status: 'A', mode: 'X', from: `${month}-01`, to: `${month}-31` };
   const showMonth = async () => {
     await ledger.totals(query);

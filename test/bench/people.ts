@@ -7,7 +7,8 @@ import Database from 'better-sqlite3';
 import config from '../../playwright.config.ts';
 import { Person, startServer } from '../fixture.ts';
 
-const [students, inSection] = [2000, 60];
+const students = 2000;
+const inSection = 60;
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
 const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
@@ -23,7 +24,8 @@ function fillBranch(data: string) {
        where y.branch = 1 order by c.position limit 1`,
     )
     .get() as { id: number; session: number };
-  const [first, last] = [firstNames.split(' '), lastNames.split(' ')];
+  const first = firstNames.split(' ');
+  const last = lastNames.split(' ');
   database.transaction(() => {
     let section = 0;
     for (let n = 0; n < students; n++) {

@@ -16,7 +16,8 @@ import { type Group, isMine } from './state.ts';
 
 /** "1:05 PM", "09:05 AM" */
 function hourText(time: Date) {
-  const [clock, hour] = [clockText(time.getTime()).slice(11, 16), time.getHours()];
+  const clock = clockText(time.getTime()).slice(11, 16);
+  const hour = time.getHours();
   return hour > 12 ? `${hour - 12}${clock.slice(2)} PM` : `${clock} ${hour === 12 ? 'PM' : 'AM'}`;
 }
 const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');

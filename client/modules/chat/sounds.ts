@@ -8,7 +8,9 @@ function play(from: number, to: number) {
     context ??= new AudioContext();
     // Before the first tap a page has no voice, and what is kept for later would come in a heap.
     if (context.state !== 'running') return void context.resume();
-    const [start, tone, loudness] = [context.currentTime, context.createOscillator(), context.createGain()];
+    const start = context.currentTime;
+    const tone = context.createOscillator();
+    const loudness = context.createGain();
     tone.frequency.setValueAtTime(from, start);
     tone.frequency.exponentialRampToValueAtTime(to, start + length);
     loudness.gain.setValueAtTime(volume, start);

@@ -43,7 +43,8 @@ function rub(x: number, y: number) {
   const context = paper();
   const tones = shades[state.crayon]!;
   for (let grain = 0; grain < 60; grain++) {
-    const [turn, far] = [Math.random() * 2 * Math.PI, Math.sqrt(Math.random()) * width];
+    const turn = Math.random() * 2 * Math.PI;
+    const far = Math.sqrt(Math.random()) * width;
     context.fillStyle = tones[grain % tones.length]!;
     context.fillRect(x + Math.cos(turn) * far, y + Math.sin(turn) * far, 2, 2);
   }

@@ -29,7 +29,9 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
   });
 
-const [homework, member, role] = [asked('hwid'), asked('ovid'), asked('role')];
+const homework = asked('hwid');
+const member = asked('ovid');
+const role = asked('role');
 /** Only students keep and hand in what they do; teachers look how it plays. */
 export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
 /** The name under which a student's work at a homework is kept. */

@@ -18,7 +18,8 @@ export function play(name: keyof typeof tunes) {
   loudness.gain.value = Number((shell.audioVol as unknown as Record<string, string> | undefined)?.[name] ?? 0.2);
   loudness.connect(context.destination);
   for (const [at, pitch] of tunes[name].entries()) {
-    const [tone, fading] = [context.createOscillator(), context.createGain()];
+    const tone = context.createOscillator();
+    const fading = context.createGain();
     const start = from + at * note;
     tone.type = 'triangle';
     tone.frequency.value = pitch;

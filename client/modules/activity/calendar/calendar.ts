@@ -75,7 +75,8 @@ function edit(edited?: Entry) {
         // Whoever has changed the type still finds the entry.
         if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
         // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
-        const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
+        const from = entry.starts.slice(0, 4);
+        const to = entry.ends.slice(0, 4);
         const isOnView = from <= state.year && state.year <= to;
         if (saved) await Promise.all([isOnView ? entries.refresh() : openYear(from), refreshDashboard()]);
         return saved;

@@ -96,7 +96,8 @@ async function fetchNew() {
   state.failed = !reply;
   if (!reply) return undefined;
   const items = reply.items;
-  const [newest, oldest] = [items[0]?.id ?? 0, items.at(-1)?.id ?? 0];
+  const newest = items[0]?.id ?? 0;
+  const oldest = items.at(-1)?.id ?? 0;
   // Between the newest items and those kept before there can be more: they follow, a part at a time.
   if (from === 0) from = known && oldest > known ? known : undefined;
   else if (from) from = newest || undefined;

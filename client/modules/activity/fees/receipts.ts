@@ -51,7 +51,8 @@ const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(
 
 function linesOf({ lines = [], paid, ...receipt }: Receipt) {
   const listed = lines.filter(({ type }) => type in types);
-  const [before, unbilled] = [sum(lines.filter(line => !listed.includes(line))), sum(listed)];
+  const before = sum(lines.filter(line => !listed.includes(line)));
+  const unbilled = sum(listed);
   return html`
     ${
       listed.length

@@ -55,7 +55,8 @@ export async function saveProved<T extends object>(
   let code: string | undefined;
   let hasOthers = false;
   for (;;) {
-    let [isUnproved, problem] = [false, ''];
+    let isUnproved = false;
+    let problem = '';
     const saved = await ask(save(code), {
       cover: true,
       done: texts.updated,

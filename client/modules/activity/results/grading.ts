@@ -145,7 +145,8 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const hidden = [...hiddenWithout(parts), ...(showsMarks ? [] : (['Marks'] as const))];
   const marked = subjects.filter(one => !one.graded);
   if (isUnmarked(marked)) return table(exam, hidden, noMark);
-  let [sum, most] = [0, 0];
+  let sum = 0;
+  let most = 0;
   for (const subject of marked) {
     if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
     most += exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? 0 : theory + practical);

@@ -30,7 +30,9 @@ async function refusal({ latitude, longitude, range }: OwnAttendance['checkIn'][
 }
 async function check(direction: '1' | '2') {
   const { records, checkIn, sessions } = state.loaded!;
-  const [own, place, session] = [records[0], checkIn[0]!, sessions[0]!];
+  const own = records[0];
+  const place = checkIn[0]!;
+  const session = sessions[0]!;
   state.checking = true;
   tell('startOperation', false);
   const wrong = await refusal(place).finally(() => {
@@ -60,7 +62,8 @@ const screen: Screen = {
   look: 'own-attendance',
   view() {
     const { checking, loaded } = state;
-    const [own, place] = [loaded!.records[0], loaded!.checkIn[0]!];
+    const own = loaded!.records[0];
+    const place = loaded!.checkIn[0]!;
     const figures = months.figures(own?.days);
     const button = (label: string, direction: '1' | '2', time: string | null | undefined, may: boolean) =>
       html`<div><button class="main" ?disabled=${!may || checking} @click=${() => check(direction)}>${label}</button>

@@ -86,7 +86,8 @@ const contact = createPart({
   remove: part => server.deleteContact(part),
   all: ({ content }) => content.value?.contacts,
 });
-export const [addDetail, addContact] = [detail.write, contact.write];
+export const addDetail = detail.write;
+export const addContact = contact.write;
 
 export const detailsView = (page: Page, isOwn: boolean) =>
   page.content.view(({ details }) =>

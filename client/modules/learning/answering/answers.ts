@@ -137,7 +137,8 @@ const held = new Map<string, number>();
 async function storeEntry(entry: KeptEntry) {
   const { question, sheet, answer, files, review, given } = entry;
   await ready;
-  const [name, text] = [`answer ${question}`, JSON.stringify(entry)];
+  const name = `answer ${question}`;
+  const text = JSON.stringify(entry);
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,

@@ -17,14 +17,16 @@ interface Counted {
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
 /** When it last asked for the time, and noted it. */
-let [heard, noted] = [0, 0];
+let heard = 0;
+let noted = 0;
 function stop() {
   clearInterval(timer);
   timer = undefined;
   void flush();
 }
 function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
-  const [left, time] = [ends - clock.now(), performance.now()];
+  const left = ends - clock.now();
+  const time = performance.now();
   const text = write(left);
   if (text !== state.text) state.text = text;
   const isBack = connection.online && !state.online;

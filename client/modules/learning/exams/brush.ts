@@ -66,10 +66,8 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
 /** Where on the photo a finger is. */
 export function pointAt(canvas: HTMLCanvasElement, { clientX, clientY }: { clientX: number; clientY: number }) {
   const place = canvas.getBoundingClientRect();
-  const [x, y] = [
-    ((clientX - place.left) / place.width) * canvas.width,
-    ((clientY - place.top) / place.height) * canvas.height,
-  ];
+  const x = ((clientX - place.left) / place.width) * canvas.width;
+  const y = ((clientY - place.top) / place.height) * canvas.height;
   const point = canvas.getContext('2d')!.getTransform().inverse().transformPoint({ x, y });
   return [point.x, point.y] as const;
 }

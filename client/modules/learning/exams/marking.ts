@@ -141,7 +141,8 @@ function given(sheet: Sheet, answer: Answer, label: string) {
 }
 const options = ({ options, correct, answer }: Answer) =>
   optionList(options, place => {
-    const [isRight, isOwn] = [place === correct, place === answer];
+    const isRight = place === correct;
+    const isOwn = place === answer;
     return { look: isRight ? 'right' : isOwn ? 'wrong' : '', ...(isOwn ? { note: 'Your Answer' } : {}) };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {

@@ -51,7 +51,8 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
   const choice = store({ primary: question.primaryId });
   async function save() {
     const chosen = others.find(({ id }) => id === choice.primary);
-    const [primary, text] = [chosen?.key ?? '0', chosen?.text ?? ''];
+    const primary = chosen?.key ?? '0';
+    const text = chosen?.text ?? '';
     if (!(await ask(service.markDuplicate({ primary, text, question: question.key })))) return;
     Object.assign(question, {
       primaryId: chosen?.id ?? '0',

@@ -8,7 +8,8 @@ import { clock } from '../answering/answers.ts';
 
 export const countsUp = (test: GivenTest) => 'hours' in test;
 
-let [started, submitted] = ['', ''];
+let started = '';
+let submitted = '';
 export function noteTimes(start: string, end: string) {
   [started, submitted] = [start, end];
 }

@@ -43,7 +43,8 @@ const showEnd = () =>
   });
 
 async function save(key: Key) {
-  const [rows, sent] = [changed(key), key.marked];
+  const rows = changed(key);
+  const sent = key.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
   if (!(await ask(call, { failed: () => reload(key) }))) return false;

@@ -24,7 +24,8 @@ import { answerRows } from './rows.ts';
 const isQuiz = () => paper.test.type === 'quiz';
 const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
 const strip = () => {
-  const [count, all] = [answeredCount(), paper.questions.length];
+  const count = answeredCount();
+  const all = paper.questions.length;
   return html`${progressLine({
     attempted: !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
     ...(paper.isOpen && {
