@@ -36,3 +36,13 @@ export function ownPupil({ account, class: of }: Caller, has: (pupil: Pupil) => 
   );
   return before && has(before) ? before : pupil;
 }
+
+/** A coaching student learns in several courses at once. */
+export const ownPupils = (caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] =>
+  caller.type === 'C'
+    ? store.all<Pupil>(
+        `select account id, class, min(section) section from belongs
+         where account = ? and academic_session is null group by account, class order by class`,
+        caller.account,
+      )
+    : [ownPupil(caller, has)].flatMap(pupil => pupil ?? []);

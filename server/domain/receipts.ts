@@ -159,6 +159,12 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
     if (!found) return 'This receipt was cancelled already.';
     if (found.obstacle) return obstacles[found.obstacle];
     const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
+    // Later ones of a coaching institute stay, and took over what this one left.
+    store.run(
+      `update receipt set previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
+       where account = :account and id > :id and charge is null and cancelled = 0`,
+      { id, account: cancelled.account, amount: cancelled.amount },
+    );
     store.run('update charge set receipt = null where receipt = ?', id);
     store.run('update ledger set cancelled = 1 where receipt = ?', id);
     const { account, amount } = cancelled;

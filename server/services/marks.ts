@@ -18,7 +18,7 @@ import {
   type TermExam,
   wrongMarks,
 } from '../domain/marks.ts';
-import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
+import { ownPupils, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -89,10 +89,10 @@ serve(markService, {
 });
 
 const textOf = (value: number | null) => String(value ?? -1);
-function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
-  const exams: { exam: TermExam; of: ReturnType<typeof marksOfPupil> }[] = pupil
-    ? publishedExams(pupil).map(exam => ({ exam, of: marksOfPupil(exam, pupil) }))
-    : [];
+function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
+  const exams: { exam: TermExam; pupil: Pupil; of: ReturnType<typeof marksOfPupil> }[] = pupils.flatMap(pupil =>
+    publishedExams(pupil).map(exam => ({ exam, pupil, of: marksOfPupil(exam, pupil) })),
+  );
   const marked = exams.filter(({ of }) => of.length);
   return {
     exams: marked.map(({ exam, of }) => ({
@@ -117,8 +117,8 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
     highest: marked.flatMap(({ exam, of }) =>
       of.map(({ id, highest }) => ({ subject: String(id), highest: textOf(highest), exam: String(exam.id) })),
     ),
-    totals: marked.map(({ exam }) => {
-      const { marks, points } = bestSums(exam, pupil!);
+    totals: marked.map(({ exam, pupil }) => {
+      const { marks, points } = bestSums(exam, pupil);
       return { marks: marks ?? 0, points: points ?? 0, exam: String(exam.id) };
     }),
     grades: gradesWithLook(caller).map(({ name, lowest, highest, point, remark, look }) => ({
@@ -133,7 +133,11 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
 }
 
 const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
-serve(resultService, { results: caller => resultsOf(caller, ownPupil(caller, hasMarks)) });
+serve(resultService, { results: caller => resultsOf(caller, ownPupils(caller, hasMarks)) });
 serve(memberResultService, {
-  results: (caller, { key: student, classId }) => resultsOf(caller, pupilOf(student.id, classId)),
+  results: (caller, { key: student, classId }) =>
+    resultsOf(
+      caller,
+      [pupilOf(student.id, classId)].flatMap(pupil => pupil ?? []),
+    ),
 });
