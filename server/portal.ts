@@ -23,6 +23,7 @@ export async function servePortal(server: FastifyInstance) {
     files.addHook('onRequest', async (request, reply) => {
       if (!knownBy(cookies).callerIn(request)) return reply.code(404).send();
     });
+    files.addHook('onSend', async (_, reply) => void reply.header('Cache-Control', 'no-store'));
     await serveFiles(files, cookies);
   });
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html'])

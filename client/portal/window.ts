@@ -13,6 +13,11 @@ const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
   removeItem: name => void kept.delete(name),
 };
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });
+try {
+  window.sessionStorage;
+} catch {
+  Object.defineProperty(window, 'sessionStorage', { value: storage });
+}
 
 export const server = `${window.OVConfig.account}/portal`;
 Object.assign(window.OVConfig, { box_server: server, fs: `${server}/Upload/` });
