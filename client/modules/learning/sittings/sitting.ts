@@ -7,7 +7,6 @@ import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
-import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
@@ -161,10 +160,7 @@ const answering: Pick<
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     // Without a network they go on by themselves, later.
-    const problem =
-      photos.busy && connection.online
-        ? 'Please wait. Upload in progress'
-        : photos.files.length > limits.files && `Maximum ${limits.files} files allowed`;
+    const problem = photos.files.length > limits.files && `Maximum ${limits.files} files allowed`;
     if (problem) say(problem);
     return !problem;
   },
