@@ -13,12 +13,23 @@ async function windows() {
   });
 }
 
+/** Somebody looks at the app, with this account open: its pages name it in their addresses. */
+async function isInFront(account: string) {
+  if (!(await windows()).some(({ visibilityState }) => visibilityState === 'visible')) return false;
+  const pages = await self.clients.matchAll({ type: 'window' });
+  return pages.some(({ url }) => new URL(url).searchParams.get('account') === account);
+}
+
 async function show({ title, text, time, about, ...place }: Alert) {
-  const isInFront = (await windows()).some(({ visibilityState }) => visibilityState === 'visible');
-  if (isInFront) return;
+  const tag = tagOf({ ...place, about });
+  if (await isInFront(place.account)) {
+    // What it says there is no longer the newest.
+    for (const older of await self.registration.getNotifications({ tag })) older.close();
+    return;
+  }
   await self.registration.showNotification(title, {
     body: text,
-    tag: tagOf({ ...place, about }),
+    tag,
     // A group that talks is heard once.
     renotify: place.word !== 'chat',
     timestamp: time,

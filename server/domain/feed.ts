@@ -56,6 +56,8 @@ export function addFeedItem({ alert, stays, author, ...item }: NewFeedItem): num
 
 /** Tells many accounts at once, each a text of its own: a school's reports, say. */
 export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<number, string>) {
+  const [kind = '', record] = title.split('@');
+  if (record) store.run('delete from feed_item where title = ?', title);
   const readers = new Map<string, number[]>();
   for (const [account, text] of texts) readers.set(text, [...(readers.get(text) ?? []), account]);
   const items = store.all<{ id: number; text: string }>(
@@ -76,7 +78,7 @@ export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<num
   notify(accounts.map(topicFor), 'summary');
   alertPhones(
     'summary',
-    title,
+    kind,
     accounts.map(account => ({ account })),
   );
 }

@@ -120,10 +120,14 @@ export const messagesOf = ({ id }: Promotion) =>
     id,
   );
 /** Tells its audience something about it, in everybody's feed. */
-export function tellOf({ type, organisation }: Caller, { id, branch, everywhere, heading }: Promotion, text: string) {
+export function tellOf(
+  { type, organisation, account }: Caller,
+  { id, branch, everywhere, heading }: Promotion,
+  text: string,
+) {
   store.run('insert into promotion_message(promotion, text, time) values (?, ?, ?)', id, text, now());
   const audience = everywhere ? ({ organisation, who: 'everybody' } as const) : ({ branch, who: 'everybody' } as const);
-  addFeedItem({ type, title: 'Promotion', text: `${heading}\n${text}`, audience: [audience] });
+  addFeedItem({ type, title: 'Promotion', text: `${heading}\n${text}`, author: account, audience: [audience] });
 }
 
 /** Whether a file is a picture that the caller has uploaded for a gallery. It goes when it is taken out there. */

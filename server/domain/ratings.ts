@@ -132,5 +132,5 @@ export function tellReports({ type }: Pick<Caller, 'type'>, cycle: Cycle) {
     reportsIn(cycle),
     ([account, reports]) => [account, `${heads}@@${reports.map(lines).join('\n')}`] as const,
   );
-  addOwnItems(type, 'PTM Report', new Map(texts));
+  addOwnItems(type, `PTM Report@${cycle.id}`, new Map(texts));
 }

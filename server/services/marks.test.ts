@@ -123,5 +123,8 @@ test('ratings are read once their meeting is published', async () => {
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
   const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
-  assert.deepEqual([news?.title, news?.text], ['PTM Report', 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2']);
+  assert.deepEqual(
+    [news?.title, news?.text],
+    [`PTM Report@${cycle.id}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],
+  );
 });
