@@ -127,6 +127,7 @@ export function routeSwitch() {
   void focusScreen();
 }
 export function showModules() {
+  switchedOff = false;
   showMenu();
   showMenuIcn();
   view.inModules = true;
