@@ -28,6 +28,14 @@ const placeOf = async (title: string, session?: string) =>
   (await asha(session).service(placeService).places({ list: '1' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
+async function promote(place: string, session: string, next: string, target: string) {
+  const from = await placeOf(place, session);
+  const to = await placeOf(next, target);
+  const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
+  await asha()
+    .service(sessionService)
+    .promoteStudents({ ...step, target, charges: false });
+}
 async function move(name: string, from: string, to: string) {
   const old = await placeOf(from);
   const next = await placeOf(to);
@@ -47,16 +55,8 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const year = Number(all[0]!.starts.slice(0, 4)) + 1;
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
-  const promote = async (place: string, next: string) => {
-    const from = await placeOf(place, running.id);
-    const to = await placeOf(next, target);
-    const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
-    await asha()
-      .service(sessionService)
-      .promoteStudents({ ...step, target, charges: false });
-  };
   // Nobody has switched the next session on: it begins on its day, because students have a place in it.
-  await promote('6 A', '7 A');
+  await promote('6 A', running.id, '7 A', target);
   const subjects = async (who: Acting) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
   const before = await subjects(nina());
@@ -69,7 +69,7 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const reports = async () => (await nina().service(reportService).reports()).reports;
   const last = [await results(), await reports()];
   assert.ok(last.every(({ length }) => length));
-  await promote('7 B', '8 B');
+  await promote('7 B', running.id, '8 B', target);
   assert.deepEqual([nina().account.className, await groupsOf(nina())], ['8', ['8 B']]);
   // The new class has none yet.
   assert.deepEqual([await results(), await reports()], last);
@@ -131,14 +131,7 @@ test('a child who is left in last year’s class is found, counted and charged t
   const next = all[0]!;
   const running = all[1]!;
   const seven = await placeOf('7 B', running.id);
-  const promote = async () => {
-    const to = await placeOf('8 B', next.id);
-    const step = { from: [seven.id], fromClass: [seven.classId], to: [to.id], toClass: [to.classId] };
-    await asha()
-      .service(sessionService)
-      .promoteStudents({ ...step, target: next.id, charges: false });
-  };
-  await promote();
+  await promote('7 B', running.id, '8 B', next.id);
   await asha(running.id).service(peopleService).admitStudent({
     first: 'Zara',
     last: 'Khan',
@@ -170,10 +163,29 @@ test('a child who is left in last year’s class is found, counted and charged t
   };
   const others = before! - 3;
   assert.deepEqual(await look(), [`7 (${running.name})`, 1, 'Zara Khan', 'Zara Khan', before, others + 1]);
-  await promote();
+  await promote('7 B', running.id, '8 B', next.id);
   assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, others]);
   // What was, stays to be seen.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
+});
+
+test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {
+  const sessions = asha().service(sessionService);
+  const [next, running] = (await sessions.sessions()).sessions;
+  const { id, name, starts, ends } = next!;
+  const begins = starts.replace('-04-', '-06-');
+  await sessions.changeSession({ id, name, starts: begins, ends, changed: 'starts' });
+  const seven = await placeOf('7 B');
+  const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
+  const [before] = (await home()).figures;
+  await promote('7 B', running!.id, '8 B', id);
+  setClock(Date.parse(`${starts}T09:00:00+05:30`));
+  const { sessions: shown, waiting } = await home();
+  assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
+  // New pupils are offered its classes.
+  assert.equal((await placeOf('7 B')).id, (await placeOf('7 B', id)).id);
+  const own = ravi().service(attendanceService).ownAttendance();
+  await assert.rejects(own, { message: /^The session .* begins on 01/ });
 });
 
 test('a school of one class turns its year: the office prepares it, the teacher reads whom to ask, then goes on', async () => {

@@ -11,15 +11,23 @@ create index enrolled_in on enrolment(class, section);
 create index enrolled_during on enrolment(academic_session, account);
 create index enrolment_of on enrolment(account);
 create index enrolled_section on enrolment(section) where section is not null;
+`;
+
+/** Views hold nothing: the step that changes them makes them anew. */
+export const placesToday = `
+drop view if exists belongs;
+drop view if exists running_session;
 
 -- The session in which a branch works today. A year that has begun with its students stays the running one, whatever is
 -- switched off: nobody loses their class by a tap. The one before has students as well, from a school's second year on.
+-- Holidays between two years belong to the later one, which new pupils join.
 create view running_session as
   select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
     select id from academic_session s
     where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
     order by status = 'P' and today() between starts and ends desc,
-      case when starts <= today() and exists (select 1 from enrolment where academic_session = s.id)
+      case when exists (select 1 from enrolment where academic_session = s.id) and not exists (
+        select 1 from academic_session where branch = s.branch and starts < s.starts and ends >= today())
         then starts else '' end desc,
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 

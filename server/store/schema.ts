@@ -34,7 +34,7 @@ import { messages } from './messages.ts';
 import { notices } from './notices.ts';
 import { outbox } from './outbox.ts';
 import { people } from './people.ts';
-import { places } from './places.ts';
+import { places, placesToday } from './places.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
 import { promotions } from './promotions.ts';
@@ -119,4 +119,4 @@ insert into account(person, branch, role, since)
     and not exists (select 1 from account o where o.branch = b.id);
 `;
 
-export const steps: Record<string, string> = { tables: tables.join(''), openBranches };
+export const steps: Record<string, string> = { tables: tables.join(''), openBranches, placesToday };

@@ -84,7 +84,7 @@ const newYear = (): Step[] => [
   {
     label: 'Session',
     hint: 'The new school year, with the classes of the last one',
-    done: institute.sessions.some(({ starts, ends }) => starts <= schoolDay() && schoolDay() <= ends),
+    done: institute.sessions.some(({ ends }) => schoolDay() <= ends),
     open: wayTo('sessions'),
   },
   {
