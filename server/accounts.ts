@@ -1,5 +1,6 @@
 /** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
 import type { FastifyInstance } from 'fastify';
+import { ownCookie } from './calls.ts';
 import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
 import { isHeld } from './domain/fees.ts';
@@ -22,12 +23,15 @@ export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
     const { context, role, id, key } = request.params;
     const type = { School: 'S', Coaching: 'C' }[context];
     const session = sessionIn(request);
-    const opened = type && session && openAccount(session, { type, role, id, key }, keysIn(request).login);
+    const keys = keysIn(request);
+    const opened = type && session && openAccount(session, { type, role, id, key }, keys.login);
     if (!opened) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
+    // Who comes back within a year stays signed in.
     return reply
+      .setCookie(cookies.session, keys.session!, ownCookie(request))
       .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')

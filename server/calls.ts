@@ -25,7 +25,7 @@ function inWords({ statusCode = 500 }: { statusCode?: number }) {
 const strangerLimit = 100_000;
 /** Tells a device from others before anybody has signed in there. */
 const deviceCookie = 'ovDevice';
-const ownCookie = ({ protocol }: FastifyRequest) =>
+export const ownCookie = ({ protocol }: FastifyRequest) =>
   ({
     path: '/',
     domain: settings.domain,

@@ -264,7 +264,7 @@ test('after a new build everybody signs in once more', async ({ page, server }) 
   await modules.waitFor();
   await page.context().addCookies([{ name: 'edate', value: '"08-Oct-2018"', url: server.url }]);
   await page.reload();
-  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+  await expect(page.getByText('You were signed out. Please sign in again.')).toBeVisible();
   await expect(page).toHaveURL(`${server.url}/login`);
 
   await page.getByLabel('Mobile Number').fill('9000000008');

@@ -67,10 +67,8 @@ export async function refresh(silent = false) {
   const reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
   // An answer that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
-  if (reply.code === loginCode.notSignedIn) {
-    showError('Please sign in again.');
-    await logOut();
-  } else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
+  if (reply.code === loginCode.notSignedIn) await logOut();
+  else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
 /** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */

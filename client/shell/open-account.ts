@@ -123,6 +123,8 @@ function closeAccount() {
 
 const before = () => storage.read<string[]>('opened') ?? [];
 const wasOpened = ({ id }: Account) => before().includes(id);
+/** Log Out forgets that accounts were open here: else the server has signed somebody out. */
+export const isSignedOut = () => before().length > 0;
 
 /** Where module pages look for the account that they serve. */
 function record(account: Account) {

@@ -12,6 +12,7 @@ import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { showError } from './chrome.ts';
 import { keypad } from './keypad.ts';
+import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
 import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } from './server.ts';
@@ -222,7 +223,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     page(
       'Sign in',
       enterNumber,
-      html`<p>Enter Your Mobile Number</p>
+      html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}<p>Enter Your Mobile Number</p>
         ${keypad({
           label: 'Mobile Number',
           value: state.typed,

@@ -167,16 +167,15 @@ export function openAccount(
   if (!isKnown) unsaved.delete(session.hash);
   try {
     store.transaction(() => {
-      if (!isKnown) {
-        store.run('delete from login where session = ?', session.hash);
-        store.run(
-          'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
-          hash,
-          session.hash,
-          row.id,
-          now(),
-        );
-      }
+      store.run('delete from login where session = ? and hash <> ?', session.hash, hash);
+      store.run(
+        `insert into login(hash, session, account, opened) values (?, ?, ?, ?)
+         on conflict(hash) do update set opened = excluded.opened`,
+        hash,
+        session.hash,
+        row.id,
+        now(),
+      );
       store.run(
         'insert into visit(account, day) values (?, ?) on conflict(account) do update set day = excluded.day',
         row.id,

@@ -11,7 +11,7 @@ import { isOpen } from './accounts.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { accountsIn } from './places.ts';
-import { isOfPortal, type Session, sessionLife } from './signin.ts';
+import { isOfPortal, lasts, type Session, sessionLife } from './signin.ts';
 
 /** Phones of one number, the newest: news for all others wait behind these. */
 const most = 20;
@@ -54,7 +54,7 @@ const phonesOf = (accounts: readonly number[], but: number) =>
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :but
-       and a.role <> 'I' and s.created > :oldest and ${isOpen}`,
+       and a.role <> 'I' and ${lasts} and ${isOpen}`,
     { accounts: JSON.stringify(accounts), but, oldest: now() - sessionLife },
   );
 

@@ -8,7 +8,9 @@ const minute = 60_000;
 const pinTries = 5;
 /** A PIN can be set for this long after a one-time password. */
 const proofLife = 15 * minute;
+/** A session `s` lasts for so long after its person signed in, or has last opened an account there. */
 export const sessionLife = 365 * 24 * 60 * minute;
+export const lasts = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
 
 export interface Phone {
   number: string;
@@ -76,11 +78,10 @@ export function startSession(number: string, byOtp: boolean): string {
 }
 export const sessionByKey = (key: string | undefined) =>
   key
-    ? store.one<Session>(
-        'select hash, phone, proved from session where hash = ? and created > ?',
-        fingerprint(key),
-        now() - sessionLife,
-      )
+    ? store.one<Session>(`select hash, phone, proved from session s where hash = :hash and ${lasts}`, {
+        hash: fingerprint(key),
+        oldest: now() - sessionLife,
+      })
     : undefined;
 /** Opened by a password of the portal, which stands for one person and proves no number. */
 export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>

@@ -1,0 +1,33 @@
+import assert from 'node:assert/strict';
+import { afterEach, before, test } from 'node:test';
+import cookies from '@fastify/cookie';
+import fastify from 'fastify';
+import { serveAccounts } from './accounts.ts';
+import { now, setClock } from './domain/clock.ts';
+import { sessionLife } from './domain/signin.ts';
+import { actAs, openDemo } from './testing.ts';
+
+before(openDemo);
+afterEach(() => setClock(Date.now()));
+
+test('a phone stays signed in for as long as an account is opened there once a year', async () => {
+  const server = fastify({ routerOptions: { maxParamLength: 500 } });
+  await server.register(cookies);
+  await serveAccounts(server, { session: 'session', login: 'login' });
+  const { account, sender } = actAs('9000000003');
+  const address = `/School/admin/S/${account.loginId}/${account.loginId}/${account.loginKey}`;
+  const openAfter = async (time: number) => {
+    setClock(now() + time);
+    const { session = '', login = '' } = sender;
+    const answer = await server.inject({ url: address, cookies: { session, login } });
+    return answer.cookies.map(({ name, value, maxAge }) => [name, value, maxAge]);
+  };
+  // The browser forgets what it isn't given again.
+  const both = [
+    ['session', sender.session, sessionLife / 1000],
+    ['login', sender.login, sessionLife / 1000],
+  ];
+  for (let year = 0; year < 3; year++) assert.deepEqual(await openAfter(0.9 * sessionLife), both);
+  assert.deepEqual(await openAfter(sessionLife), []);
+  await server.close();
+});
