@@ -53,6 +53,8 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', id: to.classId });
   await nina.page.context().setOffline(false);
   await expect(row).toContainText('(Eight B)');
+  await nina.open(/Nina Paul/);
+  await expect((await nina.go('Erp')).getByText('Nina Paul, Eight B')).toBeVisible();
 });
 
 test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {

@@ -79,11 +79,16 @@ export async function lendLogin(student: Account | undefined) {
   if (student) await signIn(student);
 }
 
+/** A student's pages name the class: after a move, or at the turn of the year, they are loaded anew. */
+function isOpen({ id, class: of, section }: Account) {
+  const { account } = opened;
+  return account?.id === id && account.class === of && account.section === section;
+}
 let latest = 0;
 /** Another number after each time that an account was opened or closed. */
 export const opening = () => latest;
 export async function openAccount(account: Account) {
-  if (opened.account?.id === account.id) {
+  if (isOpen(account)) {
     latest++;
     showModules();
     menu.active = menu.left || 'Community';
