@@ -1,3 +1,4 @@
+import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, expect, test } from './fixture.ts';
 
@@ -173,6 +174,21 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
   await home.getByRole('button', { name: 'Promote' }).click();
   await expect(asha.page.getByText('Nothing to save')).toBeVisible();
+  // A colleague was quicker.
+  const [, running] = (await asha.service(sessionService).sessions()).sessions;
+  const placeIn = async (session: string, title: string) =>
+    (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
+      ({ className, name }) => `${className} ${name}` === title,
+    )!;
+  const from = await placeIn(running!.id, '7 A');
+  const to = await placeIn(next!.id, '8 A');
+  const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
+  await asha.service(sessionService).promoteStudents({ ...step, target: next!.id, charges: false });
+  await home.getByLabel('To, for 7 - A').selectOption('8 - B');
+  await home.getByRole('button', { name: 'Promote' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(asha.page.getByText(/^7 - A has been promoted to another class before/)).toBeVisible();
+  await expect(home.getByLabel('To, for 7 - A')).toBeHidden();
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(home.getByRole('region', { name: 'A new school year' })).toBeHidden();
 

@@ -39,8 +39,8 @@ interface Choice {
 }
 
 async function showWaiting(choice: Choice, session: string) {
-  const places = session ? await loadPlaces(session) : undefined;
-  if (choice.source === session) choice.from = places?.filter(({ promoted }) => !promoted);
+  const places = session && (await loadPlaces(session));
+  if (places && choice.source === session) choice.from = places.filter(({ promoted }) => !promoted);
 }
 
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
@@ -93,20 +93,16 @@ async function promote(choice: Choice, charges: boolean) {
     return to ? [{ from, to }] : [];
   });
   if (!steps.length) return say('Nothing to save');
-  const { source, target } = choice;
   if (!(await showConfirm(`Promote ${steps.map(inWords).join(', ')} ?`))) return;
   const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
     fromClass: steps.map(({ from }) => from.classId),
     to: steps.map(({ to }) => to.id),
     toClass: steps.map(({ to }) => to.classId),
-    target,
+    target: choice.target,
     charges,
   });
-  if (!(await ask(call, { done: 'Promoted Successfully' }))) return;
-  // Who has gone on is not offered again.
-  choice.targets = {};
-  await showWaiting(choice, source);
+  if (await ask(call, { done: 'Promoted Successfully' })) choice.targets = {};
 }
 
 const placeRow = (choice: Choice, place: Place) => html`<li>
@@ -133,6 +129,8 @@ export function promoteStudents() {
     purpose: () =>
       choice.source && !laterThan(choice.source).length ? 'No session follows this one yet: add it first' : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
+    // Who has gone on is not offered again, whoever promoted them.
+    again: () => showWaiting(choice, choice.source),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${
