@@ -6,7 +6,9 @@ import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
 import { courseService } from '../contract/services/courses.ts';
+import { driveService } from '../contract/services/drive.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
+import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { resultService } from '../contract/services/marks.ts';
@@ -167,6 +169,26 @@ test('a child who is left in last year’s class is found, counted and charged t
   assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, others]);
   // What was, stays to be seen.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
+});
+
+test('a folder of the drive for one class is that of its next pupils on the first day of a year', async () => {
+  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  const drive = () => asha().service(driveService);
+  const { id } = await drive().addFolder({ name: 'Maps', access: 'S', classes: [nina().account.class] });
+  await promote('6 A', running!.id, '7 A', next!.id);
+  await promote('7 B', running!.id, '8 B', next!.id);
+  const younger = () => actAs('9000000004');
+  const see = (...people: Acting[]) =>
+    Promise.all(
+      people.map(async who =>
+        (await who.service(feedService).dashboard({ part: 'all' })).folders!.some(({ name }) => name === 'Maps'),
+      ),
+    );
+  assert.deepEqual(await see(younger(), nina()), [false, true]);
+  setClock(Date.parse(`${next!.starts}T09:00:00+05:30`));
+  assert.deepEqual(await see(younger(), nina()), [true, false]);
+  // The office finds this year's class chosen.
+  assert.deepEqual((await drive().folder({ id })).classes, [{ classes: younger().account.class }]);
 });
 
 test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {

@@ -25,6 +25,10 @@ interface FolderRow {
   owner: number | null;
   files: number;
 }
+/** Every year has classes of its own: a folder knows those that it is for by their names. */
+const classQuery = `
+  select c.id from drive_class d join class k on k.id = d.class join class c on c.name = k.name and c.branch = k.branch
+  where d.folder = ?`;
 const folderQuery = 'select f.*, (select count(*) from drive_file d where d.folder = f.id) files from drive_folder f';
 
 function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
@@ -33,10 +37,7 @@ function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (access === 'T') return !caller.student;
   if (access !== 'S') return false;
   // Who looks after the drive could not tell otherwise why a name is taken.
-  return (
-    holds(caller, 'mnMnu_32') ||
-    !!store.one('select 1 from drive_class where folder = ? and class = ?', id, caller.class)
-  );
+  return holds(caller, 'mnMnu_32') || !!store.one(`${classQuery} and c.id = ?`, id, caller.class);
 }
 
 const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
@@ -100,7 +101,9 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
   return folder && sees(caller, folder) ? folder : undefined;
 }
 type Seen = Pick<Named, 'id'>;
-export const classesOf = ({ id }: Folder) => store.all<Seen>('select class id from drive_class where folder = ?', id);
+/** Those of the session that runs. */
+export const classesOf = ({ session }: Caller, { id }: Folder) =>
+  store.all<Seen>(`${classQuery} and c.academic_session is ?`, id, session);
 
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
 function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Seen[]) {
@@ -122,7 +125,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
   if (refusal) return refusal;
   const { account, branch, type } = caller;
   const { id: old, name, access } = folder;
-  const before = old ? audienceOf(branch, store.one<Folder>('select * from drive_folder where id = ?', old)!) : [];
+  const before = old ? audienceOf(caller, store.one<Folder>('select * from drive_folder where id = ?', old)!) : [];
   const id = store.transaction(() => {
     const id =
       old || store.insert('insert into drive_folder(branch, name, owner) values (?, ?, ?)', branch, name, account);
@@ -141,26 +144,27 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
         store.run('insert into drive_class(folder, class) values (?, ?)', id, one);
     return id;
   });
-  const topics = [...before, ...audienceOf(branch, { id, name, access })].map(group => topicOf(type, group));
+  const topics = [...before, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');
   return id;
 }
-function audienceOf(branch: number, folder: Folder): Group[] {
-  if (folder.access === 'S') return classesOf(folder).flatMap(({ id }) => classGroupsOf(branch, id));
+function audienceOf(caller: Caller, folder: Folder): Group[] {
+  const { branch } = caller;
+  if (folder.access === 'S') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
   if (folder.access === 'F') return [];
   return [{ branch, who: folder.access === 'T' ? 'staff' : 'everybody' }];
 }
 
 /** Puts files into a folder and tells those who see it. */
-export function addFiles({ branch, type, account }: Caller, folder: Folder, files: readonly Attachment[]) {
+export function addFiles(caller: Caller, folder: Folder, files: readonly Attachment[]) {
   store.transaction(() => {
     for (const { id, name, size } of files)
       store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder.id, id, name, size);
   });
   // Who sees the folder of the first level sees what lies in it.
-  const audience = audienceOf(branch, pathFrom(folder.id).at(-1)!);
-  const news = { title: 'Drive', text: `New in the folder ${folder.name}`, files, author: account };
-  if (audience.length) addFeedItem({ type, ...news, audience });
+  const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);
+  const news = { title: 'Drive', text: `New in the folder ${folder.name}`, files, author: caller.account };
+  if (audience.length) addFeedItem({ type: caller.type, ...news, audience });
 }
 
 export interface StoredFile {
@@ -174,11 +178,11 @@ export const ownFileOf = ({ account }: Caller, key: string) =>
     reveal('file', key),
     account,
   );
-export function removeFile({ branch, type }: Caller, { id, folder }: StoredFile) {
+export function removeFile(caller: Caller, { id, folder }: StoredFile) {
   store.run('delete from drive_file where id = ?', id);
-  const audience = audienceOf(branch, pathFrom(folder).at(-1)!);
+  const audience = audienceOf(caller, pathFrom(folder).at(-1)!);
   notify(
-    audience.map(group => topicOf(type, group)),
+    audience.map(group => topicOf(caller.type, group)),
     'summary',
   );
 }

@@ -19,16 +19,16 @@ serve(driveService, {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);
     // Who sees it is one choice.
     const keeps = changed && !/access|classes/.test(changed);
-    const saved = saveFolder(caller, entered, keeps ? classesOf(folder) : classes);
+    const saved = saveFolder(caller, entered, keeps ? classesOf(caller, folder) : classes);
     return typeof saved === 'number' ? {} : saved;
   },
-  folder: (_, { id: folder }) => ({
+  folder: (caller, { id: folder }) => ({
     folders: [{ name: folder.name, access: folder.access }],
     classes:
       folder.access === 'S'
         ? [
             {
-              classes: classesOf(folder)
+              classes: classesOf(caller, folder)
                 .map(({ id }) => id)
                 .join(','),
             },
