@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { afterEach, before, test } from 'node:test';
+import { before, test } from 'node:test';
 import { callerOf } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';
 import { sessionByKey } from './domain/signin.ts';
@@ -9,7 +9,6 @@ import { store } from './store/store.ts';
 import { actAs, openDemo } from './testing.ts';
 
 before(openDemo);
-afterEach(() => setClock(Date.now()));
 
 function callerFor(phone: string) {
   const { session, login } = actAs(phone, ({ type }) => type === 'S').sender;

@@ -1,6 +1,6 @@
 /** A school's year: what one subject changes must be right in all the others. */
 import assert from 'node:assert/strict';
-import { afterEach, beforeEach, test } from 'node:test';
+import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
@@ -21,7 +21,6 @@ import { sessionByKey } from './domain/signin.ts';
 import { type Acting, actAs, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
-afterEach(() => setClock(Date.now()));
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const nina = () => actAs('9000000008');

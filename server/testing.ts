@@ -1,4 +1,7 @@
-/** For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. */
+/**
+ * For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. Whenever
+ * they run, it is noon of an ordinary school day; a test of another day sets the clock.
+ */
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
@@ -7,14 +10,21 @@ import type { Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
+import { setClock } from './domain/clock.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
+const ahead = Date.parse('2026-06-15T12:00+05:30') - Date.now();
+/** Time goes on meanwhile, so what is newer stays newer. */
+export const resetClock = () => setClock(Date.now() + ahead);
+resetClock();
+
 /** A fresh demo. The log keeps quiet. */
 export async function openDemo() {
+  resetClock();
   console.log = () => {};
   settings.demo = true;
   store.open();

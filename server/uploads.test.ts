@@ -7,14 +7,14 @@ import { after, before, test } from 'node:test';
 import cookies from '@fastify/cookie';
 import fastify from 'fastify';
 import { sizeLimit } from '../contract/uploads.ts';
-import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
-import { setClock } from './domain/clock.ts';
+import { now, setClock } from './domain/clock.ts';
 import { fileOf, openFiles, removeForgotten } from './domain/files.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
+import { openDemo, resetClock } from './testing.ts';
 import { serveFiles } from './uploads.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'orvellium-files-'));
@@ -22,10 +22,8 @@ const server = fastify({ forceCloseConnections: true });
 let address = '';
 before(async () => {
   Object.assign(settings, { data });
-  store.open();
-  settings.demo = true;
   await openFiles();
-  await fillDemo();
+  await openDemo();
   await server.register(cookies);
   await serveFiles(server, { session: 'session', login: 'login' });
   address = await server.listen({ port: 0, host: '127.0.0.1' });
@@ -72,10 +70,10 @@ test('what one person stores has a measure, and what nobody uses goes after a wh
   const left = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
   removeForgotten();
   assert.equal(left(), 2);
-  setClock(Date.now() + 8 * 86_400_000);
+  setClock(now() + 8 * 86_400_000);
   removeForgotten();
   assert.equal(left(), 0);
-  setClock(Date.now());
+  resetClock();
 });
 
 test('a file belongs to the account whose page sends it, also when another one was opened since', async () => {

@@ -287,7 +287,6 @@ test('only files of the sender come into a chapter, and none that devices refuse
   };
   assert.deepEqual(await change('c.pdf', 'Notes'), ['c.pdf', 'b.pdf']);
   assert.deepEqual(await change('c.pdf', 'Book'), ['b.pdf', 'c.pdf']);
-  setClock(Date.now());
 });
 
 test('subjects of a new class are linked to the courses that a branch has', async () => {

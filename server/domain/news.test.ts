@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
-import { before, test } from 'node:test';
+import { afterEach, before, test } from 'node:test';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { appLoginService } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 import type { Caller } from './accounts.ts';
 import { setClock, today } from './clock.ts';
 import { addDocument, removeDocument } from './documents.ts';
@@ -21,6 +21,7 @@ import { opaque } from './secrets.ts';
 import { personKey } from './signin.ts';
 
 before(openDemo);
+afterEach(resetClock);
 const asha = () => actAs('9000000001');
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const meera = () => actAs('9000000003');
@@ -128,7 +129,6 @@ test('what happens is told once, to those whom it concerns', async () => {
   const reminders = await told(remindOfEnquiries);
   assert.ok(reminders.includes('Enquiry: Asha'));
   assert.deepEqual(await told(remindOfEnquiries), []);
-  setClock(Date.now());
 });
 
 test('what was put right leaves no wrong news', async () => {
@@ -163,5 +163,4 @@ test('what happens without a call is saved in the turn of its institute, as all 
     happens();
     assert.deepEqual(turns, [Number(organisation)]);
   }
-  setClock(Date.now());
 });

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { after, before, test } from 'node:test';
+import { after, afterEach, before, test } from 'node:test';
 import { faultsOf, settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { openDemo } from '../testing.ts';
-import { setClock } from './clock.ts';
+import { openDemo, resetClock } from '../testing.ts';
+import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
@@ -40,6 +40,7 @@ before(async () => {
   };
 });
 after(() => gateway.close());
+afterEach(resetClock);
 
 test('an SMS waits until the gateway takes it, and is gone then', async () => {
   status = 500;
@@ -48,7 +49,7 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
   await deliver();
   assert.equal(outboxState().waiting, 2);
   [status, answer] = [200, 'no credit'];
-  setClock(Date.now() + 2 * 60_000);
+  setClock(now() + 2 * 60_000);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
@@ -56,14 +57,13 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
   answer = 'ok';
   await deliver();
   assert.equal(got.length, 0);
-  setClock(Date.now() + 8 * 60_000);
+  setClock(now() + 8 * 60_000);
   await deliver();
   assert.deepEqual(got.sort(), [
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
     'user:secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
   ]);
   assert.deepEqual(outboxState(), { waiting: 0, failing: '' });
-  setClock(Date.now());
 });
 
 test('what no gateway takes in a day is given back once, and the branch reads it', async () => {
@@ -71,7 +71,7 @@ test('what no gateway takes in a day is given back once, and the branch reads it
   const before = left();
   status = 500;
   sendSms(1, ['9000000002', '9000000003', '9000000008'], 'Sports day');
-  const start = Date.now();
+  const start = now();
   for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
     setClock(start + hours * 3_600_000);
     await Promise.all([deliver(), deliver()]);
@@ -84,7 +84,6 @@ test('what no gateway takes in a day is given back once, and the branch reads it
     used: -3,
     balance: before,
   });
-  setClock(Date.now());
 });
 
 test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {

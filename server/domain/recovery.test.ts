@@ -4,8 +4,8 @@ import { peopleService, unprovedNumber } from '../../contract/services/people.ts
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
-import { setClock } from './clock.ts';
+import { type Acting, actAs, openDemo, resetClock } from '../testing.ts';
+import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { reachAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
@@ -84,10 +84,10 @@ test('a link ends after some wrong numbers, after three days, and with the next 
   const second = linkTo(address);
   await give(child, 'typed@example.org');
   assert.equal(isLink(second), false);
-  setClock(Date.now() + 4 * 24 * 3_600_000);
+  setClock(now() + 4 * 24 * 3_600_000);
   assert.equal(isLink(linkTo('typed@example.org')), false);
   assert.ok(await isAsked(child));
-  setClock(Date.now());
+  resetClock();
   await give(child, '');
   assert.equal(await isAsked(child), false, 'there is none');
 });

@@ -10,8 +10,8 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
-import { type Acting, actAs } from '../testing.ts';
-import { setClock } from './clock.ts';
+import { type Acting, actAs, resetClock } from '../testing.ts';
+import { now, setClock } from './clock.ts';
 
 /** What a full disk does to the database is for this server to mend only where it keeps it itself. */
 const skip = !!settings.database;
@@ -48,10 +48,10 @@ test('a call whose reply was lost is saved once, also when the server was starte
   await notice(actAs('9000000002'), 'Sports day', 'first');
   assert.equal(stored('Sports day'), 3);
 
-  setClock(Date.now() + 13 * 3_600_000);
+  setClock(now() + 13 * 3_600_000);
   await notice(asha, 'Later', 'third');
   assert.equal(store.all('select 1 from reply').length, 1);
-  setClock(Date.now());
+  resetClock();
 });
 
 test('what a form adds is added once, also with words that changed after a lost reply', async () => {

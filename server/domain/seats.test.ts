@@ -4,13 +4,12 @@ import { courseService } from '../../contract/services/courses.ts';
 import { sittingService } from '../../contract/services/exams.ts';
 import { testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 import { setClock } from './clock.ts';
 import { opaque } from './secrets.ts';
 
 before(openDemo);
-const begun = Date.now();
-afterEach(() => setClock(begun));
+afterEach(resetClock);
 const minute = 60_000;
 const hour = 3_600_000;
 

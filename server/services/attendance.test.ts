@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { after, beforeEach, test } from 'node:test';
+import { beforeEach, test } from 'node:test';
 import { dateText } from '../../contract/dates.ts';
 import { lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
@@ -11,11 +11,7 @@ import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
-beforeEach(async () => {
-  noon('2026-06-15');
-  await openDemo();
-});
-after(() => setClock(Date.now()));
+beforeEach(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 
 const asha = () => actAs('9000000001');

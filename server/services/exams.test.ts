@@ -4,7 +4,7 @@ import { numbered, toOptions } from '../../contract/paper.ts';
 import { examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -114,7 +114,7 @@ test('sections with a comma in their names stay whole; a paper without questions
   const { students: sat } = await omar.service(sittingService).sheets({ exam, section: '-1' });
   const { checked, attempted } = sat.find(({ name }) => name === 'Lena Voss')!;
   assert.deepEqual([checked, attempted], ['0/0', '0/0']);
-  setClock(Date.now());
+  resetClock();
   store.run("update section set name = 'Morning' where name = 'Mon, Wed'");
 });
 

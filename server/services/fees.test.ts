@@ -12,10 +12,10 @@ import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 
 before(openDemo);
-afterEach(() => setClock(Date.now()));
+afterEach(resetClock);
 const refused = (code: number) => ({ name: 'Refused', code });
 const office = () => actAs('9000000001');
 const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.id);

@@ -1,16 +1,14 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
-import { fillDemo } from '../demo/demo.ts';
-import { setClock } from '../domain/clock.ts';
+import { now, setClock } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest } from '../remoting.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import './index.ts';
+import { openDemo, resetClock } from '../testing.ts';
 
-console.log = () => {};
 const number = '9000000003';
 let cookie: string | undefined;
 let asker = { device: 'phone', address: 'home' };
@@ -40,11 +38,7 @@ async function newOtp(phone = number) {
 }
 const wrong = (code: string) => (code === '0000' ? '0001' : '0000');
 
-before(async () => {
-  store.open();
-  settings.demo = true;
-  await fillDemo();
-});
+before(openDemo);
 
 test('a one-time password works once, for a while, and allows few tries', async () => {
   const first = await newOtp();
@@ -56,9 +50,9 @@ test('a one-time password works once, for a while, and allows few tries', async 
   assert.equal((await call('validateOtp', number, first)).code, 1);
 
   const late = await newOtp();
-  setClock(Date.now() + 6 * 60_000);
+  setClock(now() + 6 * 60_000);
   assert.equal((await call('validateOtp', number, late)).code, 1);
-  setClock(Date.now());
+  resetClock();
 
   const tried = await newOtp();
   await Promise.all(Array.from({ length: 5 }, () => call('validateOtp', number, wrong(tried))));

@@ -12,6 +12,7 @@ import { meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
+import { daysAgo, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
@@ -21,7 +22,7 @@ beforeEach(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 const asha = () => actAs('9000000001');
 const meera = () => actAs('9000000003');
-const year = Number(new Date().getFullYear());
+const year = Number(today().slice(0, 4));
 
 test('an empty school works in its first session, and copies it for the next', async () => {
   const ella = actAs('9000000020');
@@ -151,8 +152,7 @@ test('what is in use stays, in whatever table it is used', async () => {
 test('nobody loses the class by a tap on the running session', async () => {
   const sessions = asha().service(sessionService);
   const { section } = meera().account;
-  const today = new Date().toISOString().slice(0, 10);
-  const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today)!;
+  const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
   // In a school's second year the one before has students too.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
@@ -177,7 +177,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   const calendar = asha().service(calendarService);
   const dashboard = async (who: ReturnType<typeof actAs>) =>
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
-  const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
+  const day = daysAgo(-1);
   const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
   await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(1002));
   const { id } = await calendar.addEntry(entry);
@@ -366,7 +366,7 @@ test('pupils are rated by four areas, in one open cycle', async () => {
 
 test('a section is promoted once, however often it is tapped, and charged once', async () => {
   const { sessions } = await asha().service(sessionService).sessions();
-  const now = sessions.findIndex(({ starts }) => starts <= new Date().toISOString().slice(0, 10));
+  const now = sessions.findIndex(({ starts }) => starts <= today());
   const target = sessions[now - 1]!;
   const source = sessions[now]!;
   const places = async (session: string) =>

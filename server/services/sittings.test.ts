@@ -7,11 +7,11 @@ import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(() => {
-  setClock(Date.now());
+  resetClock();
   settings.examOpenings = 50;
 });
 const refused = (code: number) => ({ name: 'Refused', code });

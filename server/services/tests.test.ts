@@ -6,14 +6,13 @@ import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
-import { setClock, wireTime } from '../domain/clock.ts';
+import { daysAgo, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, resetClock } from '../testing.ts';
 
 before(openDemo);
-const begun = Date.now();
-afterEach(() => setClock(begun));
+afterEach(resetClock);
 const refused = (code: number) => ({ name: 'Refused', code });
 const minute = 60_000;
 const day = 86_400_000;
@@ -52,7 +51,7 @@ async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
     const { rows } = await staff.tests().key({ test: master });
     await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
   }
-  const date = wireTime(begun + day).slice(0, 10);
+  const date = daysAgo(-1);
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
   const { key } = await staff.tests().schedule({ ...times, test: master, batch: await batch(), type, kind: 'B' });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
@@ -264,7 +263,7 @@ test('what makes no test is refused', async () => {
 
   const { key: master } = await add({});
   const times = {
-    day: wireTime(begun + day).slice(0, 10),
+    day: daysAgo(-1),
     start: '10:00:00',
     end: '11:00:00',
     type: 'quiz',
@@ -279,12 +278,7 @@ test('what makes no test is refused', async () => {
     staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
     refused(2000),
   );
-  for (const more of [
-    { end: '10:00:00' },
-    { end: '24:00:00' },
-    { day: wireTime(begun - day).slice(0, 10) },
-    { day: '' },
-  ])
+  for (const more of [{ end: '10:00:00' }, { end: '24:00:00' }, { day: daysAgo(1) }, { day: '' }])
     await assert.rejects(give(more), refused(1002), JSON.stringify(more));
   await give();
   await assert.rejects(give(), refused(2000), 'the batch has it');
@@ -316,7 +310,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   const [mirrors] = await own();
   assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
   const { key: sheet, started, questions } = await start(mirrors!.key);
-  setClock(Date.now() + 3 * day);
+  setClock(now() + 3 * day);
   assert.equal((await start(mirrors!.key)).started, started);
   await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: true, given: '' });
   const review = await start(mirrors!.key);
