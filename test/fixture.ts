@@ -207,6 +207,14 @@ export const test = base.extend<Tools>({
 const indianTime = (days = 0) => new Date(Date.now() + 330 * 60_000 + days * 86_400_000);
 /** The date at the institutes, or one so many days from it. */
 export const dayFrom = (days = 0) => indianTime(days).toISOString().slice(0, 10);
+/**
+ * Sets the server's clock to the last noon of the school year: who signs in on its first day may have to do so again
+ * before the next one begins.
+ */
+export function endYear({ url }: Server) {
+  const [year, month] = dayFrom().split('-').map(Number) as [number, number];
+  return fetch(`${url}/clock?now=${month > 3 ? year + 1 : year}-03-31T12:00%2B05:30`, { method: 'POST' });
+}
 /** For phones far from home: a zone in which it is another day than at the institute, whatever the hour. */
 export const farZone = indianTime().getUTCHours() < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
 

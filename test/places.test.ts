@@ -1,12 +1,13 @@
 import { classService } from '../contract/services/classes.ts';
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, expect, test } from './fixture.ts';
+import { dayFrom, endYear, expect, test } from './fixture.ts';
 
 test('phones that stay on have new classes at once, and on the first day of a year its groups', async ({
   phone,
   server,
 }) => {
+  await endYear(server);
   const [asha, nina] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000008', /Nina Paul/)]);
   const office = await asha.go('Chat');
   const talk = await nina.go('Chat');

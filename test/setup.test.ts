@@ -1,6 +1,6 @@
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, expect, test } from './fixture.ts';
+import { dayFrom, endYear, expect, test } from './fixture.ts';
 
 const year = Number(dayFrom().slice(0, 4));
 
@@ -148,6 +148,7 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   phone,
   server,
 }) => {
+  await endYear(server);
   const asha = await phone('9000000001', 'Asha Rao');
   const [next] = (await asha.service(sessionService).sessions()).sessions;
   // Who teaches next year stands in the coming session's groups.
