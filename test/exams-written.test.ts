@@ -204,6 +204,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const learning = await nina.go('Learn');
   await learning.getByRole('button', { name: /^Assessment/ }).click();
   await learning.getByRole('tab', { name: 'Inactive' }).click();
+  // The exam may have been the last of its month.
+  await learning.getByRole('combobox', { name: 'Month' }).selectOption('All');
   await learning.getByRole('button', { name: 'View Result, Rivers - Science' }).click();
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
   await expect(result).toContainText('Where is the sea?');

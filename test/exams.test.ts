@@ -387,6 +387,8 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   };
   await click(/^Assessment/);
   await office.getByRole('tab', { name: 'Published' }).click();
+  // It began yesterday, which may be of another month.
+  await office.getByRole('combobox', { name: 'Month' }).selectOption(`${dayFrom(-1).slice(0, 7)}-01`);
   await openAnswers();
   await click('Clear Device of Nina Paul');
   await click('Yes');

@@ -1,5 +1,5 @@
 import { noticeService } from '../contract/services/notices.ts';
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
   const nina = await phone('9000000008', 'Nina Paul');
@@ -7,19 +7,22 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
 
+  // A session that has just begun has told less.
+  const total = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
+  expect(total).toBeGreaterThan(20);
   const texts: string[] = [];
-  for (const range of ['1-10', '11-20', '21-29']) {
-    await expect(home.getByText(`Showing ${range} of 29`)).toBeVisible();
+  for (const range of ['1-10', '11-20', `21-${total}`]) {
+    await expect(home.getByText(`Showing ${range} of ${total}`)).toBeVisible();
     texts.push(...(await cards.allInnerTexts()));
     if (await older.isEnabled()) await older.click();
   }
-  expect(new Set(texts).size).toBe(29);
+  expect(new Set(texts).size).toBe(total);
   await expect(older).toBeDisabled();
   await home.getByRole('radio', { name: 'Failed Login' }).click();
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(cards).toContainText('Your PIN is locked');
   await home.getByRole('radio', { name: 'All' }).click();
-  await expect(home.getByText('Showing 1-10 of 29')).toBeVisible();
+  await expect(home.getByText(`Showing 1-10 of ${total}`)).toBeVisible();
   await older.click();
   await expect(home.getByRole('row', { name: /^English( \d){4}/ })).toBeVisible();
 
@@ -150,6 +153,8 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await fetched;
   const home = await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
+  const attendance = home.getByRole('button', { name: /^Attendance: / });
+  const told = await attendance.innerText();
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
@@ -159,9 +164,14 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await meera.open('Meera Das');
   await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
-  await home.getByRole('button', { name: /^Attendance: Last Absent on/ }).click();
-  await expect(home.getByRole('list', { name: 'Absent on' }).getByRole('listitem').first()).toBeVisible();
+  await expect(attendance).toHaveText(told, { useInnerText: true });
+  await attendance.click();
+  // Nobody may have been absent yet this month.
+  const absences = home.getByRole('list', { name: 'Absent on' }).or(home.getByText('No Absent', { exact: true }));
+  await expect(absences).toBeVisible();
   await home.getByRole('button', { name: /^Calendar: Parents' meeting on/ }).click();
+  // It is in two days.
+  if (dayFrom(2).slice(0, 7) !== dayFrom().slice(0, 7)) await home.getByRole('button', { name: 'Next month' }).click();
   await expect(home.getByRole('row', { name: /Parents' meeting .* Event/ })).toBeVisible();
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();

@@ -176,7 +176,10 @@ interface Tools {
   phone(number: string, account: string | RegExp): Promise<Person>;
 }
 
-/** Each story has the demo to itself, so it comes out the same wherever and whenever it runs. */
+/**
+ * Each story has the demo to itself, so it comes out the same wherever and whenever it runs. Day and hour are the real
+ * ones, as phones have clocks of their own: no story counts on them, nor on what a month or a session has by then.
+ */
 export const test = base.extend<Tools>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
   server: async ({}, use) => {

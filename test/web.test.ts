@@ -29,7 +29,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await page.goBack();
   await expect(erp!.getByRole('heading', { name: 'Drive' })).toBeVisible();
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
-  await expect(erp!.getByRole('heading', { name: '2026-27' })).toBeVisible();
+  await expect(erp!.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
   // What the home leads to has its entry in the menu too.
   await erp!.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');

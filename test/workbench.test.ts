@@ -189,7 +189,7 @@ test('a branch writes its questionnaire, and the Activity page runs without the 
 
   await tap('Back');
   await tap(/^Activity/);
-  await expect(page.frameLocator('iframe').getByRole('list', { name: 'Activity' }).getByRole('listitem')).toHaveCount(
-    10,
+  await expect(page.frameLocator('iframe').getByRole('list', { name: 'Activity' })).toContainText(
+    'The new timetable starts on Monday.',
   );
 });
