@@ -173,8 +173,11 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
 });
 
-test('a photo that an old phone was still sending counts on the new one, and is sent once', async ({ phone }) => {
+test('a photo that an old phone was still sending counts, and stays when the new one changes the rest', async ({
+  phone,
+}) => {
   const nina = await phone('9000000008', 'Nina Paul');
+  const next = await phone('9000000008', 'Nina Paul');
   const ravi = await phone('9000000002', /Greenfield/);
   const exam = await openExams(nina);
   await exam.getByRole('button', { name: start }).click();
@@ -187,21 +190,28 @@ test('a photo that an old phone was still sending counts on the new one, and is 
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const retry = exam.getByRole('button', { name: /^Retry/ });
   await retry.waitFor();
-  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+  await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
 
   const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = ravi.service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
   await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
-  const third = async () => (await answersOf(nina, 'another'))[2]!;
-  expect((await third()).answerFiles).toBe('');
+  const onNext = await openExams(next);
+  await onNext.getByRole('button', { name: start }).click();
+  await onNext.getByRole('button', { name: 'Continue' }).click();
+  await onNext.getByRole('button', { name: 'Edit Answer, Q3' }).click();
+  expect(await photosOfThird(next)).toHaveLength(0);
   // The phones' clocks know whole seconds.
   await nina.page.waitForTimeout(1500);
-  await nina.page.unroute('**/AppUpload');
   await retry.click();
-  await expect.poll(async () => readList((await third()).answerFiles).length).toBe(1);
-  expect((await third()).answer).toBe('See the photo');
+  await nina.page.unroute('**/AppUpload');
+  await expect.poll(() => photosOfThird(next)).toHaveLength(1);
+  await onNext.getByLabel('Mark for review').check();
+  await expect.poll(async () => (await answersOf(next))[2]?.review).toBe(true);
+  await onNext.getByLabel('Answer', { exact: true }).fill('See my photo');
+  await expect.poll(async () => (await answersOf(next))[2]?.answer).toBe('See my photo');
+  expect(await photosOfThird(next)).toHaveLength(1);
   // The first try ends later than the one that was asked for.
   await nina.page.waitForTimeout(5500);
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();

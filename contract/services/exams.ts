@@ -162,6 +162,9 @@ export const readDrawing = (form: object) => recordFromWire<Partial<Drawing>>(fo
 export const drawingReply = (id: string) => ({ dta: { themeCd: 'N', tmpDta: id } });
 export const readDrawingReply = (reply: unknown) => (reply as ReturnType<typeof drawingReply>).dta.tmpDta;
 
+/** An answer in an exam; each part of it is saved on its own. */
+export const answerParts = ['answer', 'files', 'review'] as const;
+
 /** Sitting an exam, and checking what was answered. `time` is the server's, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {
   /** Those that are not over, or those of a month ("-1" all) that are. */
@@ -185,12 +188,13 @@ export const sittingService = service('dwrElearningService', {
   ),
   /**
    * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was
-   * given in time may arrive after the end.
+   * given in time may arrive after the end. `changed`: the parts that were changed; what another phone has sent of the
+   * others stays.
    */
   saveAnswer: does(
     'saveAsstAns',
     'student',
-    'answer files review:yes sheet:examAnswers question $otype $eovid given?',
+    'answer files review:yes sheet:examAnswers question $otype $eovid given? changed?',
     { time: as<string>('xl') },
     { late: true },
   ),

@@ -3,10 +3,11 @@
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
 import { readList, toList } from '../../contract/attachments.ts';
-import { examCodes, type GivenExam } from '../../contract/services/exams.ts';
+import { answerParts, examCodes, type GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { withChanges } from './changes.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { isHeld } from './fees.ts';
@@ -114,9 +115,13 @@ export interface Given {
   files: string;
   review: number;
 }
+interface Entered extends Given {
+  /** The parts that were changed; a phone that names none sends all as it knows them. */
+  changed?: string;
+}
 /** A text that is still being written is one version. */
 const writing = 60_000;
-function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Given, time: number) {
+function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Omit<Given, 'review'>, time: number) {
   const goesOn = store.run(
     `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
        and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
@@ -138,46 +143,52 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: G
       time,
     );
 }
-const wasAnswered = ({ id }: Sheet, question: ExamQuestion) =>
-  !!store.one('select 1 from exam_version where sheet = ? and question = ?', id, question.id);
-/** Keeps an answer, unless a newer one is there. */
+/** Keeps each part of an answer, unless a newer one is there. */
 export function keepAnswer(
   sheet: Sheet,
   question: ExamQuestion,
-  { answer, files, review }: Given,
+  { changed, ...entered }: Entered,
   { given, arrived }: Moment,
 ) {
   const before = answerIn(sheet, question);
-  // A call that was given up for lost may arrive after the next one. One that found nothing to answer, as another phone
-  // only marked the question, is no newer answer.
-  if (before && given < (before.time ?? 0)) {
-    if (wasAnswered(sheet, question)) return;
-    review = before.review;
-  }
+  const times = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
+  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. Where
+  // nothing was ever given, nothing is no newer answer.
+  const isNewer = (part: keyof Given) => given >= times[part] && (entered[part] || times[part]);
+  const named = changed ? changed.split(',') : answerParts;
+  const newer = answerParts.filter(part => named.includes(part) && isNewer(part)).join();
+  if (!newer) return;
+  const { answer, files, review } = withChanges({ answer: '', files: '', review: 0, ...before }, entered, newer);
+  const time = withChanges(times, { answer: given, files: given, review: given }, newer);
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
   store.run(
-    `insert into exam_answer(sheet, question, answer, files, review, time, arrived) values (?, ?, ?, ?, ?, ?, ?)
+    `insert into exam_answer(sheet, question, answer, files, review, time, files_time, review_time, arrived)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
      on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
-       time = excluded.time, arrived = excluded.arrived`,
+       time = excluded.time, files_time = excluded.files_time, review_time = excluded.review_time,
+       arrived = excluded.arrived`,
     sheet.id,
     question.id,
     answer,
     files,
     review,
-    given,
+    time.answer,
+    time.files,
+    time.review,
     isNew ? arrived : before?.arrived,
   );
-  if (isNew) keepVersion(sheet, question, { answer, files, review }, given);
+  if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(time.answer, time.files));
   store.run('update exam_sheet set saved = ? where id = ?', Math.max(sheet.saved ?? 0, given), sheet.id);
 }
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
-  store.one<Given & Record<'checked' | 'time' | 'arrived', number | null>>(
-    'select answer, files, review, checked, time, arrived from exam_answer where sheet = ? and question = ?',
+  store.one<Given & Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null>>(
+    `select answer, files, review, checked, time, files_time, review_time, arrived from exam_answer
+     where sheet = ? and question = ?`,
     id,
     question.id,
   );
 /** Answers a code when it comes too late. `at` is when the device says that it was given. */
-export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
+export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: Entered, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const moment = momentOf(partOf(exam, sheet), device, at);
   if (moment === 'left') return examCodes.otherDevice;
@@ -185,7 +196,7 @@ export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuest
   // What was given in time counts until somebody has looked at it.
   const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
   if (moment.arrived && now() >= exam.ends && isClosed) return examCodes.over;
-  keepAnswer(sheet, question, given, moment);
+  keepAnswer(sheet, question, entered, moment);
   return undefined;
 }
 

@@ -138,20 +138,21 @@ test('a late answer is believed while its device may have been away, and none af
   await assert.rejects(open(), refused(examCodes.over));
 });
 
+/** A photo that Nina has uploaded, as her answers name it. */
+function uploaded(id: string) {
+  store.run(
+    "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
+    id,
+    actAs('9000000008').account.id,
+  );
+  return `${id}@a.jpg@1@,`;
+}
 test('the photo of an answer stays, also when the answer holds another one by now', async () => {
   const { key } = begin('Plants, practice', 300);
   const question = (await paper(key)).questions[2]!;
-  const { account } = store.one<{ account: number }>("select account from exam_sheet where device = 'phone'")!;
   const save = (files: string) =>
     nina().saveAnswer({ answer: '', files, review: false, sheet: question.key, question: question.id });
-  const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(id => {
-    store.run(
-      "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
-      id,
-      account,
-    );
-    return `${id}@a.jpg@1@,`;
-  });
+  const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(uploaded);
   await assert.rejects(save(photos.join('')), refused(1002), 'six photos');
   await save(photos[0]!);
   await save(photos[1]!);
@@ -258,6 +259,38 @@ test('what the phone before had not sent counts, where the next one has nothing 
   await assert.rejects(reset(), refused(1005), 'more would be lost than was seen');
   await reset(await row(key));
   assert.equal((await row(key)).appeared, false);
+});
+
+test('text, photos and mark of an answer come from different phones, late and twice, and none undoes another', async () => {
+  const { key, starts } = begin('Plants, practice');
+  const at = (minutes: number) => starts + minutes * 60_000;
+  const old = nina();
+  const next = nina();
+  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
+  await free();
+  const third = async (device: string, by: typeof old) => (await paper(key, device, by)).questions[2]!;
+  const before = await third('with photo', old);
+  const save = (by: typeof old, { id, key: sheet }: typeof before, minutes: number, changed: string, part: object) =>
+    by.saveAnswer({ answer: '', files: '', review: false, sheet, question: id, given: at(minutes), changed, ...part });
+  await save(old, before, 2, 'answer', { answer: 'See the photo' });
+  const files = uploaded('late');
+  await free();
+  setClock(at(5));
+  const after = await third('without photo', next);
+  setClock(at(8));
+  await save(next, after, 6, 'review', { review: true });
+  const sendPhoto = () => save(old, before, 3, 'files', { files });
+  await sendPhoto();
+  await save(next, after, 7, 'answer', { answer: 'See my photo' });
+  await sendPhoto();
+  await save(old, before, 4, 'answer', { answer: 'Look' });
+  const { answer, answerFiles, review } = await third('without photo', next);
+  assert.deepEqual([answer, answerFiles, review], ['See my photo', files, true]);
+
+  // Earlier versions of the app send all that they know.
+  await save(next, after, 8, '', { answer: 'No photo' });
+  const last = await third('without photo', next);
+  assert.deepEqual([last.answer, last.answerFiles, last.review], ['No photo', '', false]);
 });
 
 test('options keep their places once somebody sits the exam', async () => {

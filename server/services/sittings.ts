@@ -93,7 +93,7 @@ serve(sittingService, {
     if (typeof sheet === 'number') return { errorCode: sheet };
     return { ...reply, questions: paperFor(exam, sheet, caller.account, false) };
   },
-  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given }) {
+  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given, changed }) {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
     if (!question || files === undefined || !/^\d*$/.test(given)) return invalid;
@@ -102,7 +102,8 @@ serve(sittingService, {
         ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length
         : answer.length <= limits.answer;
     if (!isGood) return invalid;
-    const errorCode = saveAnswer(caller, sheet, question, { answer, files, review: Number(review) }, Number(given));
+    const entered = { answer, files, review: Number(review), changed };
+    const errorCode = saveAnswer(caller, sheet, question, entered, Number(given));
     return errorCode ? { errorCode } : { time: clock() };
   },
   askForRecheck(_, { sheet, question }) {

@@ -119,4 +119,11 @@ insert into account(person, branch, role, since)
     and not exists (select 1 from account o where o.branch = b.id);
 `;
 
-export const steps: Record<string, string> = { tables: tables.join(''), openBranches, placesToday };
+/** The parts of an answer in an exam are given on their own: "time" is that of its text or option. */
+const answerTimes = `
+alter table exam_answer add column files_time integer;
+alter table exam_answer add column review_time integer;
+update exam_answer set files_time = time, review_time = time;
+`;
+
+export const steps: Record<string, string> = { tables: tables.join(''), openBranches, placesToday, answerTimes };

@@ -3,10 +3,9 @@
  * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
  * arrives later.
  */
-import { recordFromWire, type Wired } from '../../../../contract/service.ts';
-import { sittingService } from '../../../../contract/services/exams.ts';
+import { recordFromWire, recordToWire, type Wired } from '../../../../contract/service.ts';
+import { answerParts, sittingService } from '../../../../contract/services/exams.ts';
 import { answers, keptReplies } from '../../../../contract/tables.ts';
-import { flag } from '../../../../contract/wire.ts';
 import { readAccounts } from '../../../device/accounts.ts';
 import { storage } from '../../../device/storage.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
@@ -30,8 +29,8 @@ export interface Given {
   /** To be looked at again. */
   review: boolean;
 }
-/** An answer on its way. */
-export interface Entry extends Given {
+/** An answer on its way: the parts of it that were changed. What another phone has sent of the others stays. */
+export interface Entry extends Partial<Given> {
   /** In an exam its plain id, in a test `inTest` of the id that calls take. */
   question: string;
   /** Names the sheet and the device's turn. */
@@ -42,9 +41,19 @@ export interface Entry extends Given {
 
 /** As the device keeps it, whichever version of the app wrote it. */
 interface KeptEntry extends Omit<Entry, 'review'> {
-  review: string;
+  review?: string;
 }
 const entryFields: Wired<Entry> = { review: 'review:yes' };
+/** An answer with what was changed since. A phone that comes back after another one begins anew. */
+const joined = <E extends Omit<Entry, 'review'> & { review?: unknown }>(before: E | undefined, entry: E): E =>
+  before?.sheet === entry.sheet
+    ? {
+        ...entry,
+        answer: entry.answer ?? before.answer,
+        files: entry.files ?? before.files,
+        review: entry.review ?? before.review,
+      }
+    : entry;
 
 const testMark = 'test ';
 export const inTest = (key: string) => testMark + key;
@@ -85,19 +94,21 @@ export async function keep(name: string, value: unknown, of = account.id) {
     console.error(error);
   }
 }
-export async function readKept<Value>(name: string): Promise<Value | undefined> {
+export async function readKept<Value>(name: string, of = account.id): Promise<Value | undefined> {
   await ready;
   const [row] = await rows<{ value: string }>(
     `SELECT value FROM ${keptReplies.name} WHERE ${owner}=? AND ${nameColumn}=?`,
-    account.id,
+    of,
     name,
   );
-  const value = row?.value ?? storage.get(beside(name));
+  const value = row?.value ?? storage.get(beside(name, of));
   return value && JSON.parse(value);
 }
 /** An answer as it was given last on this phone, whether or not the server has it. */
-export async function readAnswer(question: string) {
-  const found = await readKept<KeptEntry>(`answer ${question}`);
+export async function readAnswer(question: string, of = account.id) {
+  const kept = await readKept<KeptEntry>(`answer ${question}`, of);
+  const entry = inJournal(of)[question];
+  const found = entry ? joined(kept, entry) : kept;
   return found && recordFromWire<Entry>(found, entryFields);
 }
 /** Everything whose name begins so. */
@@ -135,10 +146,19 @@ function strike({ question, given }: Pick<Entry, 'question' | 'given'>, of = acc
 /** What the database has for as long as the window lasts: in the journal it waits for the server. */
 const held = new Map<string, number>();
 async function storeEntry(entry: KeptEntry) {
-  const { question, sheet, answer, files, review, given } = entry;
+  const { question, sheet, given } = entry;
   await ready;
   const name = `answer ${question}`;
-  const text = JSON.stringify(entry);
+  const [[unsent], known] = await Promise.all([
+    rows<KeptEntry>(
+      `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
+      account.id,
+      question,
+    ),
+    readKept<KeptEntry>(name),
+  ]);
+  const { answer = null, files = null, review = null } = joined(unsent, entry);
+  const text = JSON.stringify(joined(known, entry));
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
@@ -186,8 +206,9 @@ export function save(entry: Entry, typing = false) {
   // The server takes the newest: two answers of one millisecond are still two.
   const given = Math.max((last.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   last.set(entry.question, given);
-  const kept = { ...entry, review: flag(entry.review), given };
-  writeJournal({ ...inJournal(), [entry.question]: kept });
+  const kept = recordToWire({ ...entry, given }, entryFields) as unknown as KeptEntry;
+  const left = inJournal();
+  writeJournal({ ...left, [entry.question]: joined(left[entry.question], kept) });
   outbox.waiting ||= 1;
   void storeAll();
   if (typing) pause ??= setTimeout(flush, 2000);
@@ -197,7 +218,7 @@ window.addEventListener('pagehide', () => void flush());
 document.addEventListener('visibilitychange', () => document.hidden && void flush());
 
 type Waiting = Entry & { account: string };
-/** Everything that waits, also of the same person's other accounts. What the journal has is newer. */
+/** Everything that waits, also of the same person's other accounts. */
 async function waiting(): Promise<Waiting[]> {
   await ready;
   const ids = [
@@ -210,22 +231,27 @@ async function waiting(): Promise<Waiting[]> {
     `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account} IN (${ids.map(() => '?')}) ORDER BY given`,
     ...ids,
   );
-  const journals = new Map(ids.map(id => [id, inJournal(id)]));
-  const all = [
-    ...stored.filter(({ account: whose, question }) => !journals.get(whose)?.[question]),
-    ...[...journals].flatMap(([id, entries]) => Object.values(entries).map(entry => ({ ...entry, account: id }))),
-  ];
-  return all.map(entry => recordFromWire<Waiting>(entry, entryFields));
+  const all = new Map(stored.map(entry => [`${entry.account} ${entry.question}`, entry]));
+  for (const id of ids)
+    for (const entry of Object.values(inJournal(id))) {
+      const name = `${id} ${entry.question}`;
+      all.set(name, joined(all.get(name), { ...entry, account: id }));
+    }
+  return [...all.values()].map(entry => recordFromWire<Waiting>(entry, entryFields));
 }
 /** What the server does not have yet of the open account, by question. */
 export const unsent = async () =>
   new Map((await waiting()).filter(row => row.account === account.id).map(row => [row.question, row]));
 
 /** Answers the server's time. */
-async function deliver({ question, sheet, answer, given, files, review }: Entry, account: string) {
+async function deliver(entry: Entry, account: string) {
+  const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
-  if (!question.startsWith(testMark))
-    return (await service.saveAnswer({ question, sheet, answer, given, files, review }, options)).time;
+  if (!question.startsWith(testMark)) {
+    const changed = answerParts.filter(part => entry[part] != null).join();
+    const call = { question, sheet, answer, given, files, review: !!review, changed };
+    return (await service.saveAnswer(call, options)).time;
+  }
   const choice = { sheet, question: testKey(question), option: answer, last: false, given };
   return (await tests.saveChoice(choice, options)).time;
 }
@@ -284,7 +310,8 @@ async function work() {
       } catch (error) {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
-          const refusal = { ...entry, code: error.code };
+          const known = await readAnswer(entry.question, entry.account);
+          const refusal = { ...joined(known, entry), code: error.code };
           if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
           await done(entry);
           refusals.push(refusal);

@@ -2,7 +2,7 @@
 import { type Reply, replyFromBefore } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
-import { clock, type Entry, keep, makeRoomBeside, noteTime, readAnswer, readKept, unsent } from './answers.ts';
+import { clock, type Entry, keep, makeRoomBeside, noteTime, readAnswer, readKept } from './answers.ts';
 
 export interface KeptPaper {
   title: string;
@@ -27,7 +27,6 @@ export async function keptPaper<R>(shape: R, name: string, ends: number): Promis
 }
 /** What this phone knows of the answers to a kept paper. */
 export async function keptAnswers(questions: readonly string[]) {
-  const answers = await Promise.all(questions.map(readAnswer));
-  const known = answers.flatMap((answer): [string, Entry][] => (answer ? [[answer.question, answer]] : []));
-  return new Map([...known, ...(await unsent())]);
+  const answers = await Promise.all(questions.map(question => readAnswer(question)));
+  return new Map(answers.flatMap((answer): [string, Entry][] => (answer ? [[answer.question, answer]] : [])));
 }

@@ -48,7 +48,7 @@ async function open() {
   state.rows = (await readAllKept<Refusal>(refusedName)).map(row => ({ ...row, ...asked.get(row.question) }));
   go(screen);
 }
-const row = ({ title, text, words = plain, answer, files, given, code }: (typeof state.rows)[number]) => {
+const row = ({ title, text, words = plain, answer = '', files = '', given, code }: (typeof state.rows)[number]) => {
   const time = serverText(given);
   return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
     ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${words(answer)}</p>

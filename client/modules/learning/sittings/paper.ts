@@ -27,8 +27,8 @@ export interface Surroundings {
   time?: { label: string; text(): string } | undefined;
   /** Whether the answers are at the server. */
   state?: (() => string) | undefined;
-  /** Hears of every change, whether it is still being typed, and of photos when they were taken. */
-  changed?: ((question: SatQuestion, given: Given, typing: boolean, taken?: number) => void) | undefined;
+  /** Hears what was changed, whether it is still being typed, and of photos when they were taken. */
+  changed?: ((question: SatQuestion, part: Partial<Given>, typing: boolean, taken?: number) => void) | undefined;
   /** Adds photos to an answer. */
   photos?: ((question: SatQuestion) => unknown) | undefined;
   /** Why a question can't be left yet is told by this. */
@@ -75,9 +75,8 @@ export const attempted = () => {
 export const maximum = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
 export function change(question: SatQuestion, part: Partial<Given>, typing = false, taken?: number) {
-  const given = { ...givenTo(question), ...part };
-  paper.given = new Map(paper.given).set(question.id, given);
-  paper.around.changed?.(question, given, typing, taken);
+  paper.given = new Map(paper.given).set(question.id, { ...givenTo(question), ...part });
+  paper.around.changed?.(question, part, typing, taken);
 }
 
 export const progress = () => progressLine({ ...paper.around, attempted: attempted() });

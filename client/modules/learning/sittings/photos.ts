@@ -55,13 +55,13 @@ export const withPhotosLeft = () => draftsNamed(photoDraft).map(name => name.spl
 /** Photos whose paper is closed belong to the answer as it was last given. */
 export async function addToKept(question: string, files: string) {
   const entry = await readAnswer(question);
-  if (entry) save({ ...entry, files });
+  if (entry) save({ question, sheet: entry.sheet, given: entry.given, files });
 }
 /** Goes on with those of an earlier run of the page. */
 export async function sendLeftPhotos() {
   for (const question of withPhotosLeft()) {
     const entry = await readAnswer(question);
-    if (entry && !open.has(question)) photosOf(question, entry.files, files => void addToKept(question, files));
+    if (entry && !open.has(question)) photosOf(question, entry.files ?? '', files => void addToKept(question, files));
   }
   for (let pause = 3000; [...open.values()].some(({ composer }) => composer.busy); pause *= 2) {
     await wait(pause);

@@ -88,9 +88,13 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => 
   ...reply,
   questions: reply.questions.map(question => {
     const latest = known.get(question.id);
-    return latest?.sheet === question.key
-      ? { ...question, answer: latest.answer, answerFiles: latest.files, review: latest.review }
-      : question;
+    if (latest?.sheet !== question.key) return question;
+    return {
+      ...question,
+      answer: latest.answer ?? question.answer,
+      answerFiles: latest.files ?? question.answerFiles,
+      review: latest.review ?? question.review,
+    };
   }),
 });
 
@@ -142,9 +146,9 @@ const photosFor = (question: SatQuestion) =>
       : void addToKept(question.id, files),
   );
 /** After the end only photos arrive, which were taken before it. */
-const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing, taken = clock.now()) => {
-  const answer = { ...given, question: question.id, sheet: question.key };
-  save({ ...answer, given: Math.min(taken, endOf(state.exam)) }, typing);
+const saveChange: NonNullable<Surroundings['changed']> = (question, part, typing, taken = clock.now()) => {
+  const given = Math.min(taken, endOf(state.exam));
+  save({ ...part, question: question.id, sheet: question.key, given }, typing);
 };
 
 const answering: Pick<
@@ -154,7 +158,7 @@ const answering: Pick<
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
   state: savedText,
-  changed: saveGiven,
+  changed: saveChange,
   photos: question => photosFor(question).view(),
   mayMove(question) {
     if (question.type === 'options') return true;

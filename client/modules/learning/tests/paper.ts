@@ -10,7 +10,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
+import { clock, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { moduleTexts } from '../texts.ts';
@@ -140,15 +140,7 @@ export function choose(question: TestQuestion, option: number) {
   if (!paper.isOpen) return;
   paper.choices = { ...paper.choices, [question.id]: option };
   const given = Math.min(clock.now(), endOf(paper.test));
-  const entry: Entry = {
-    question: inTest(question.key),
-    sheet: paper.sheet,
-    answer: String(option),
-    files: '',
-    review: false,
-    given,
-  };
-  save(entry);
+  save({ question: inTest(question.key), sheet: paper.sheet, answer: String(option), given });
 }
 /** What was chosen is on its way already; this tells when it has arrived. */
 export async function saveNow() {
