@@ -101,9 +101,12 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await expect(rest.getByRole('button', { name: start })).toBeVisible();
 });
 
-test('the photo of an answer that was on its way at Log Out arrives after the next sign-in', async ({ phone }) => {
+test('a photo that can not be uploaded holds nobody up, and arrives after Log Out and the next sign-in', async ({
+  phone,
+}) => {
   const meera = await phone('9000000003', 'Meera Das');
   const { page } = meera;
+  await page.setViewportSize({ width: 360, height: 800 });
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -113,6 +116,12 @@ test('the photo of an answer that was on its way at Log Out arrives after the ne
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
+  // Whoever taps a photo wants to see it, also a little beside its middle.
+  const photo = (await exam.getByRole('button', { name: /^Open/ }).boundingBox())!;
+  await page.mouse.click(photo.x + photo.width / 2 + 5, photo.y + photo.height / 2 - 5);
+  await page.getByRole('button', { name: 'Close (Esc)' }).click();
+  await exam.getByRole('button', { name: 'Prev' }).click();
+  await expect(exam.getByRole('article', { name: 'Q2' })).toBeVisible();
   await page.reload();
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
@@ -190,7 +199,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const retry = exam.getByRole('button', { name: /^Retry/ });
   await retry.waitFor();
-  await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
 
   const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;

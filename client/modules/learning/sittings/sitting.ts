@@ -161,12 +161,10 @@ const answering: Pick<
   changed: saveChange,
   photos: question => photosFor(question).view(),
   mayMove(question) {
-    if (question.type === 'options') return true;
-    const photos = photosFor(question);
-    // Without a network they go on by themselves, later.
-    const problem = photos.files.length > limits.files && `Maximum ${limits.files} files allowed`;
-    if (problem) say(problem);
-    return !problem;
+    // Photos that are still on their way arrive without the student.
+    const hasTooMany = question.type === 'words' && photosFor(question).files.length > limits.files;
+    if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
+    return !hasTooMany;
   },
   exit,
   leave: () => askSure(`Leave the exam: ${attempted()} answered`),
