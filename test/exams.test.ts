@@ -116,6 +116,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
+  await expect(exam.getByRole('status').getByText('Saving...')).toBeVisible();
   // Whoever taps a photo wants to see it, also a little beside its middle.
   const photo = (await exam.getByRole('button', { name: /^Open/ }).boundingBox())!;
   await page.mouse.click(photo.x + photo.width / 2 + 5, photo.y + photo.height / 2 - 5);
@@ -199,7 +200,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const retry = exam.getByRole('button', { name: /^Retry/ });
   await retry.waitFor();
-  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+  await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
 
   const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;

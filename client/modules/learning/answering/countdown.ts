@@ -56,6 +56,9 @@ export const countdown = {
   stop,
 };
 
-/** Whether the answers are at the server. */
-export const savedText = () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved');
+/** Whether the answers are at the server, with their photos. */
+export function savedText(photosLeft = 0) {
+  if (!outbox.waiting && !photosLeft) return 'Saved';
+  return state.online ? 'Saving...' : 'Kept on this phone';
+}
 export const keptText = 'Your answers are kept on this phone. They are sent as soon as there is a connection.';

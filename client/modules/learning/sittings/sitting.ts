@@ -157,7 +157,7 @@ const answering: Pick<
 > = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
-  state: savedText,
+  state: () => savedText(withPhotosLeft().length),
   changed: saveChange,
   photos: question => photosFor(question).view(),
   mayMove(question) {
