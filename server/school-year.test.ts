@@ -328,6 +328,9 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
     const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;
     const [subject] = (await exams.subjects({ class: seven.key })).subjects;
     await exams.addPart({ exam, class: seven.key, subject: subject!.key });
+    const { key: section } = await exams.addSection({ exam, name: 'Part A', remark: '', total: '' });
+    const question = { parent: '-1', marks: '1', type: 'words', text: 'Why?', correct: -1, options: '[]', files: '' };
+    await exams.addQuestion({ exam, section, ...question });
     await exams.publishExam({ exam, published: true });
     return exam;
   };

@@ -26,6 +26,17 @@ const form = () => ({
 const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: '-1' };
 
+/** An exam that has all it needs to be published: something to read, and a class. */
+async function addWhole(by: ReturnType<typeof asha>, className: string, more = {}) {
+  const { key: exam } = await by.addExam({ ...form(), ...more });
+  const { key: section } = await by.addSection({ exam, name: 'Part A', remark: '', total: '' });
+  await by.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
+  const of = (await by.classes({ exam })).classes.find(({ name }) => name === className)!;
+  const [subject] = (await by.subjects({ class: of.key })).subjects;
+  await by.addPart({ exam, class: of.key, subject: subject!.key });
+  return exam;
+}
+
 test('a teacher writes an exam with sections, a stem and options; the order of the paper is kept', async () => {
   const { key: exam } = await ravi().addExam(form());
   const { key: section } = await ravi().addSection({ exam, name: 'Part A', remark: '', total: '' });
@@ -94,14 +105,11 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
-test('sections with a comma in their names stay whole; a paper without questions has nothing to count', async () => {
+test('sections with a comma in their names stay whole; a paper without marks has nothing to count', async () => {
   const omar = actAs('9000000009');
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
-  const { key: exam } = await omar.service(examService).addExam({ ...form(), kind: 'practice' });
+  const exam = await addWhole(omar.service(examService), 'Science 11', { kind: 'practice' });
   const classes = async () => omar.service(examService).classes({ exam });
-  const of = (await classes()).classes.find(({ name }) => name === 'Science 11')!;
-  const [subject] = (await omar.service(examService).subjects({ class: of.key })).subjects;
-  await omar.service(examService).addPart({ exam, class: of.key, subject: subject!.key });
   await omar.service(examService).publishExam({ exam, published: true });
   const { exams: rows } = await omar.service(examService).exams({ published: true, month: month() });
   const row = rows.find(({ key }) => key === exam)!;
@@ -149,7 +157,7 @@ test('a student of two batches sits an exam once', async () => {
 });
 
 test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {
-  const { key: exam } = await ravi().addExam(form());
+  const exam = await addWhole(ravi(), '7');
   await assert.rejects(asha().changeExam({ exam, ...form() }), refused(1001));
   await assert.rejects(ravi().publishExam({ exam, published: true }), refused(1001));
   await asha().publishExam({ exam, published: true });
@@ -159,4 +167,14 @@ test('who wrote an exam changes it while it is a draft; who manages the courses 
   await assert.rejects(ravi().deleteExam({ exam }), refused(1001));
   await ravi().changeExam({ exam, ...form(), kind: 'practice' });
   await ravi().publishExam({ exam, published: true });
+});
+
+test('an exam without questions or students is not published', async () => {
+  const { key: exam } = await asha().addExam(form());
+  const publish = () => asha().publishExam({ exam, published: true });
+  await assert.rejects(publish(), refused(2000));
+  const { key: section } = await asha().addSection({ exam, name: 'Part A', remark: '', total: '' });
+  await asha().addQuestion({ exam, section, text: 'Plain', ...subjective });
+  await assert.rejects(publish(), refused(2000));
+  await assert.rejects(asha().announceExam({ publishes: true, text: 'Tomorrow', exam }), refused(2000));
 });

@@ -73,6 +73,12 @@ function fieldsOf({ title, startDay, startTime, endDay, endTime, shuffle, instru
 const sectionFields = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
+/** Why nobody could sit an exam that is published now. */
+function lackOf(exam: Exam) {
+  if (!questionsOf(exam).length) return refuse('It has no questions yet.');
+  return partsOf(exam).some(studentsOf) ? undefined : refuse('It has no students yet.');
+}
+
 /** What only those may switch who publish the exam. */
 function set(caller: Caller, exam: Exam, change: () => void) {
   if (!publishes(caller, exam) || exam.state !== 'P') return notAllowed;
@@ -117,12 +123,16 @@ serve(examService, {
   },
   publishExam(caller, { published, exam }) {
     if (!publishes(caller, exam)) return notAllowed;
+    const lack = published && lackOf(exam);
+    if (lack) return lack;
     if (published) publish(exam);
     else changeExam(exam, { state: 'D' });
     return {};
   },
   announceExam(caller, { publishes: isFirst, text, exam }) {
     if (isFirst ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
+    const lack = isFirst && lackOf(exam);
+    if (lack) return lack;
     if (isFirst) publish(exam);
     tellStudents(exam, text);
     return {};
