@@ -42,6 +42,8 @@ async function write(teacher: FrameLocator) {
   await teacher.getByText('Nobody sits this exam yet').waitFor();
   await back();
   await expect(teacher.getByText('Lakes')).toBeVisible();
+  await click('Previous month');
+  await expect(teacher.getByText(/^No drafts in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Draft' }).click();
 
   await click(/Rivers - Science/);

@@ -74,7 +74,9 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   const again = new Person(await context.newPage(), server);
   await again.page.goto(server.url);
   await again.open('Nina Paul');
-  const rest = await openExams(again);
+  const rest = await again.go('Learn');
+  // The figures are there without a network too.
+  await rest.getByRole('button', { name: /^Assessment.*Active/ }).click();
   await rest.getByText('Practice', { exact: true }).waitFor();
   await rest.getByRole('button', { name: start }).click();
   await rest.getByRole('button', { name: 'Continue' }).click();

@@ -10,7 +10,7 @@ import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { loadStats } from '../home/stats.ts';
+import { loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { dayOver, whenText } from '../times.ts';
 import { openOptions } from './actions.ts';
@@ -43,6 +43,7 @@ function load(change: Partial<typeof state> = {}) {
     if (reply) {
       clock.hear(reply.time);
       Object.assign(state, { writes: reply.writes, publishes: reply.publishes });
+      void loadStats();
     }
     return reply?.exams;
   });
@@ -118,6 +119,12 @@ const publisherHint = () =>
     ? 'The office publishes exams'
     : undefined;
 
+/** Whoever has planned an exam for a later month would write it again. */
+function noDrafts() {
+  const drafts = stats.reply?.exams.find(one => one.state === 'D')?.count;
+  return `No drafts in this month${drafts ? `, ${drafts} in others` : ''}`;
+}
+
 const add = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
@@ -134,11 +141,10 @@ const list: Screen = {
       only: isShown,
       table: WEB && { columns: columns(), open },
       none: {
-        text: state.tab === 'Draft' ? 'No drafts in this month' : 'Nothing was published for this month',
+        text: state.tab === 'Draft' ? noDrafts() : 'Nothing was published for this month',
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
       },
     })}`,
-  left: () => void loadStats(),
 };
 export function showWritten() {
   go(list);

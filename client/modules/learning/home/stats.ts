@@ -1,17 +1,21 @@
-/** The figures on top of the home; they are read only where something is counted. */
+/** The figures on top of the home, as they were read last; they are read only where something is counted. */
+import { storage } from '../../../device/storage.ts';
+import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { courses } from '../courses/server.ts';
 
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
-export const stats = store({ reply: undefined as Stats | undefined });
+const kept = `lmsfigures${account.id}`;
+export const stats = store({ reply: storage.read<Stats>(kept) });
 
 export const loadStats = refresher(
   async () => {
     const reply = await quietly(courses.figures, {});
     if (!reply) return undefined;
     stats.reply = reply;
+    storage.write(kept, reply);
     return false;
   },
   { always: true },
