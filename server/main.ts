@@ -102,14 +102,23 @@ export async function startServer() {
     [followCalendar, 30_000],
     [remindOfEnquiries, 30_000],
   ] as const) {
-    work();
-    setInterval(work, pause).unref();
+    void tend(work);
+    setInterval(tend, pause, work).unref();
   }
   void followFiles();
   const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);
   return server;
+}
+
+/** While the database is away, the next time does it. */
+async function tend(work: () => unknown) {
+  try {
+    await work();
+  } catch (error) {
+    log('failed', { where: work.name, error });
+  }
 }
 
 const portOf = ({ server }: FastifyInstance) => (server.address() as { port: number } | null)?.port;

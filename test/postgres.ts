@@ -48,23 +48,35 @@ export async function startPostgres() {
   execFileSync(join(programs!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
   // Nothing here outlives the tests, so nothing waits for the disk. The tables of a test are temporary: each is a lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
-  const server = spawn(
-    join(programs!, 'postgres'),
-    ['-D', data, '-k', folder, ...settings.flatMap(setting => ['-c', setting])],
-    { ...options, stdio: 'ignore' },
-  );
-  const ended = new Promise<void>(done => server.once('exit', () => done()));
-  const state = join(data, 'postmaster.pid');
-  while (!existsSync(state) || !/^ready/m.test(readFileSync(state, 'utf8'))) {
-    if (server.exitCode !== null) throw new Error('PostgreSQL did not start.');
-    await wait(50);
-  }
+  const start = async () => {
+    const server = spawn(
+      join(programs!, 'postgres'),
+      ['-D', data, '-k', folder, ...settings.flatMap(setting => ['-c', setting])],
+      { ...options, stdio: 'ignore' },
+    );
+    const ended = new Promise<void>(done => server.once('exit', () => done()));
+    const state = join(data, 'postmaster.pid');
+    while (!existsSync(state) || !/^ready/m.test(readFileSync(state, 'utf8'))) {
+      if (server.exitCode !== null) throw new Error('PostgreSQL did not start.');
+      await wait(50);
+    }
+    // Ends at once, whoever is still connected.
+    return () => {
+      server.kill('SIGQUIT');
+      return ended;
+    };
+  };
+  let end = await start();
   return {
     address: `postgres:///postgres?user=postgres&host=${encodeURIComponent(folder)}`,
+    /** It is away for so many milliseconds. */
+    async restart(pause: number) {
+      await end();
+      await wait(pause);
+      end = await start();
+    },
     async stop() {
-      // Ends at once, whoever is still connected.
-      server.kill('SIGQUIT');
-      await ended;
+      await end();
       rmSync(folder, { recursive: true, force: true });
     },
   };

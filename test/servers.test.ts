@@ -3,23 +3,28 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator } from '@playwright/test';
+import { communityService } from '../contract/services/community.ts';
 import { test as base, expect, Person, type Server, startServer } from './fixture.ts';
 import { startPostgres, whyNoPostgres } from './postgres.ts';
 
-const test = base.extend<{ servers: [Server, Server] }>({
+type Database = Awaited<ReturnType<typeof startPostgres>>;
+const test = base.extend<{ database: Database; servers: [Server, Server] }>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-  servers: async ({}, use) => {
+  database: async ({}, use) => {
     const why = whyNoPostgres();
     if (why) console.log(`Not tried with two servers: ${why}`);
     base.skip(!!why, why);
     const database = await startPostgres();
+    await use(database);
+    await database.stop();
+  },
+  servers: async ({ database }, use) => {
     const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
     const shared = { ORVELLIUM_DATABASE: database.address, ORVELLIUM_DATA: data };
     // Both find the database empty, and one of them fills it.
     const servers = await Promise.all([startServer(shared), startServer(shared)]);
     await use(servers);
     await Promise.all(servers.map(server => server.end()));
-    await database.stop();
     rmSync(data, { recursive: true, force: true });
   },
 });
@@ -62,4 +67,23 @@ test('a teacher and a student who reached different servers talk, and one server
   await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport();
 
   await Promise.all(people.map(({ page }) => page.context().close()));
+});
+
+test('the database is away while comments wait to be told, and the servers find it again', async ({
+  browser,
+  database,
+  servers: [server],
+}) => {
+  const nina = new Person(await (await browser.newContext()).newPage(), server);
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const community = nina.service(communityService);
+  const [post] = (await community.newPosts({ newest: '0' })).posts;
+  const comment = (text: string) =>
+    community.addComment({ post: post!.key, text, action: 'A', author: '', counted: '' });
+  await comment('Which hall?');
+  await comment('And when?');
+  await database.restart(6000);
+  await expect(async () => void (await comment('See you there'))).toPass();
+  await nina.page.context().close();
 });

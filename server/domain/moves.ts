@@ -47,13 +47,13 @@ let day = today();
 export async function followCalendar() {
   const [before, now] = [day, today()].sort() as [string, string];
   if (before === now) return;
-  day = today();
   const turned = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
        join organisation o on o.id = b.organisation where y.starts > ? and y.starts <= ?`,
     before,
     now,
   );
+  day = today();
   for (const institute of turned) {
     await turn('calendar');
     sessionsChanged(institute);

@@ -77,9 +77,11 @@ let delivering: Promise<unknown> | undefined;
 /** Sends what is due. Asked again meanwhile, it looks once more. */
 export function deliver(): Promise<unknown> {
   if (settings.demo) return Promise.resolve();
-  delivering ??= Promise.all(Array.from({ length: sideBySide }, deliverNext)).finally(() => {
-    delivering = undefined;
-  });
+  delivering ??= Promise.all(Array.from({ length: sideBySide }, deliverNext))
+    .catch(error => log('failed', { where: 'outbox', error }))
+    .finally(() => {
+      delivering = undefined;
+    });
   return delivering;
 }
 async function deliverNext() {

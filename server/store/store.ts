@@ -1,4 +1,5 @@
 /** The one database of the deployment: a file in the data folder, or a server that `ORVELLIUM_DATABASE` names. */
+import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import type { Database, Values } from './database.ts';
 import { PostgresDatabase } from './postgres.ts';
@@ -92,9 +93,15 @@ class Store {
   references(table: string) {
     return this.#database.references(table);
   }
-  /** Tells every server of the deployment, once everything is saved. */
+  /** Tells every server of the deployment, once everything is saved. Who missed it looks for all news afterwards. */
   tell(news: string) {
-    this.afterwards(() => this.#database.tell(news));
+    this.afterwards(() => {
+      try {
+        this.#database.tell(news);
+      } catch (error) {
+        log('failed', { where: 'news', error });
+      }
+    });
   }
   hear(listener: (news: string) => void, missed: () => void) {
     this.#database.hear(listener, missed);
