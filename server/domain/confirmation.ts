@@ -9,6 +9,7 @@ import { now } from './clock.ts';
 import { hasAskedElsewhere, mayAskElsewhere } from './codes.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
+import { isOnTrial } from './signin.ts';
 
 const life = 10 * 60_000;
 const most = 5;
@@ -19,6 +20,7 @@ const mostThings = 10;
 
 /** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
+  if (isOnTrial(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);
   const outcome = store.transaction(() => save(caller, what, hash, to), caller.organisation);

@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { loginService } from '../../contract/services/logins.ts';
+import { peopleService, placeService } from '../../contract/services/people.ts';
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { openDemo } from '../testing.ts';
+import { actAs, openDemo } from '../testing.ts';
 import { reach, sendSms } from './messages.ts';
 import { readOutbox } from './outbox.ts';
 
@@ -40,4 +43,22 @@ test('what the balance does not cover is refused as a whole', () => {
     [],
   );
   assert.deepEqual(track(), { text: 'The last', used: 1, balance: 0 });
+});
+
+test('whoever tries the app sends nothing to people outside', async () => {
+  settings.deployment.trial = { number: '9000000001', code: '4321' };
+  const sent = readOutbox();
+  store.run('delete from visit');
+  const visitor = actAs('9000000001');
+  const { rows } = await visitor.service(loginService).logins({ place: '-1', period: '15' });
+  const silent = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
+  for (const sms of [true, false])
+    await assert.rejects(visitor.service(loginService).remind({ ...silent, sms }), /so nothing is sent/);
+  const { places } = await visitor.service(placeService).places({ list: '1' });
+  const people = visitor.service(peopleService);
+  const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
+  const kept = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
+  await people.changeDetails({ ...kept, id, role: 'S', phones: '9111111111', changed: 'phone' });
+  assert.deepEqual(readOutbox(), sent);
+  settings.deployment.trial = null;
 });

@@ -11,8 +11,10 @@ import { now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
+import { isOnTrial } from './signin.ts';
 
 const noneLeft = { errorCode: 163 };
+const onTrial = refuse('Everybody can try the app here, so nothing is sent');
 /** A screen shows the reason as it is written here. */
 
 interface Letter {
@@ -24,6 +26,7 @@ export const sendSms = (branch: number, numbers: Iterable<string>, text: string)
   sendEach(branch, [{ numbers, text }]);
 /** Several texts, each to numbers of its own: all of them go, or none. */
 export function sendEach(branch: number, letters: readonly Letter[]): Refusal | undefined {
+  if (isOnTrial(branch)) return onTrial;
   const all = letters.map(({ numbers, text }) => ({
     text,
     wanted: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
@@ -52,8 +55,10 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
 }
 
 /** Mail costs nothing. */
-export function sendMail(addresses: Iterable<string>, text: string) {
+export function sendMail(branch: number, addresses: Iterable<string>, text: string): Refusal | undefined {
+  if (isOnTrial(branch)) return onTrial;
   for (const address of new Set(addresses)) sendOut(address, 'mail', text);
+  return undefined;
 }
 
 export interface Reached {

@@ -17,6 +17,7 @@ import { keepPerson, type Names, namesOf, personOf, rename } from './persons.ts'
 import { type Place, staysUntil } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { reveal } from './secrets.ts';
+import { isForAll, isOnTrial } from './signin.ts';
 
 export interface Member {
   id: number;
@@ -165,10 +166,12 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  * rights, and nobody gives them the own one.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
+  if (isForAll(namesOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
+  if (isOnTrial(branch)) return;
   const who = wholeName(first, last) || 'The account of this number';
   const place = instituteOf(branch);
   const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;

@@ -48,6 +48,14 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
 
 /** Everybody tries the app with this number. So nobody makes it the own one: it has no PIN, and its holder proves nothing. */
 export const isForAll = (number: string) => number === settings.deployment.trial?.number;
+/** Whoever tries the app acts for this branch: nothing leaves the house from there. */
+export const isOnTrial = (branch: number) =>
+  !!settings.deployment.trial &&
+  !!store.one(
+    'select 1 from account a join person p on p.id = a.person where a.branch = ? and p.phone = ?',
+    branch,
+    settings.deployment.trial.number,
+  );
 export const isCode = (text: string) => /^\d{4}$/.test(text);
 /** Whoever has a new PIN may have lost a phone: wherever else the number is signed in, that ends. */
 export async function setPin({ phone, hash }: Session, pin: string) {

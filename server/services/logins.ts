@@ -51,8 +51,6 @@ serve(loginService, {
     if (!sms && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);
     const refusal = sms ? sendSms(caller.branch, numbers, text) : undefined;
-    if (refusal) return refusal;
-    sendMail(addresses, text);
-    return {};
+    return refusal ?? sendMail(caller.branch, addresses, text) ?? {};
   },
 });
