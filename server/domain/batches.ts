@@ -94,8 +94,8 @@ export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   );
 
 export const slotOf = ({ branch }: Caller, id: string) =>
-  store.one<{ id: number }>(
-    'select l.id from slot l join section s on s.id = l.section where l.id = ? and s.branch = ?',
+  store.one<{ id: number; teacher: number }>(
+    'select l.id, l.teacher from slot l join section s on s.id = l.section where l.id = ? and s.branch = ?',
     id,
     branch,
   );

@@ -37,14 +37,16 @@ const groupQuery = `
     left join class c on c.id = g.class left join section s on s.id = g.section
     left join academic_session y on y.id = c.academic_session and y.id <> :session`;
 
-const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
+/** Whoever was added to a group teaches there, and in a coaching institute whoever has a lesson of the batch. */
+const teachersIn = (group: string, section: string) =>
+  `select account from chat_member where chat_group = ${group} union all select teacher from slot where section = ${section}`;
 /** A coaching student talks in the groups of all batches. */
 const attends = 'exists (select 1 from belongs where account = :account and class = g.class and section is g.section)';
 /** Which groups a caller belongs to, over the names that `valuesOf` gives. */
 function belongs({ admin, student, role }: Caller) {
   if (admin) return 'g.branch = :branch';
   const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
-  return `g.branch = :branch and (${added} or (${always}))`;
+  return `g.branch = :branch and (:account in (${teachersIn('g.id', 'g.section')}) or (${always}))`;
 }
 const valuesOf = ({ account, branch, session }: Caller) => ({ account, branch, session });
 
@@ -181,7 +183,7 @@ const peopleOf = ({ id, kind, branch, class: own, section }: Group, students: st
        left join ${students} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session y on y.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.role <> 'I' and (
-       a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
+       a.role = 'A' or a.id in (${teachersIn(':id', ':section')})
        or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))
        ${account === undefined ? '' : 'and a.id = :account'}
      order by a.role = 'S', p.first_name, p.last_name, a.id`,
@@ -212,13 +214,12 @@ export function pupilsOf(group: Group): Audience[] {
   if (group.section) return [{ section: group.section }];
   return membersOf(group).flatMap(({ role, account }) => (role === 'S' ? { account } : []));
 }
-/** Who was added to a class group, and the administrators; the staff group is the branch's staff. */
-function namedMembers({ id, branch, kind }: Group) {
+/** Who teaches in a class group, and the administrators; the staff group is the branch's staff. */
+function namedMembers({ id, branch, kind, section }: Group) {
   if (kind === 'B') return [{ branch, who: 'staff' as const }];
   return store.all<{ account: number }>(
-    `select account from chat_member where chat_group = :id
-     union select id from account where branch = :branch and role = 'A'`,
-    { id, branch },
+    `${teachersIn(':id', ':section')} union select id from account where branch = :branch and role = 'A'`,
+    { id, branch, section },
   );
 }
 export const audienceOf = (group: Group): Audience[] => [...pupilsOf(group), ...namedMembers(group)];
@@ -258,6 +259,10 @@ export function notifyGroup(group: Group, caller: Caller, addressee: number | nu
   );
   if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, { cause: caller.account });
 }
+
+/** The account's pages learn of a group that came or went. */
+export const groupsChanged = ({ type }: Pick<Group, 'type'>, account: number) =>
+  notify([topicOf(type, { account })], 'chat');
 
 /* What is written, and who is added */
 

@@ -154,6 +154,27 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   assert.equal((await seen()).told, 2);
 });
 
+test('whoever has a lesson of a batch teaches it, until the last one is taken away', async () => {
+  const { id, classId } = await batch('Noon');
+  const ravi = actAs('9000000002', isCoaching);
+  const office = omar().service(batchService);
+  const { subjects, teachers } = await office.batches({ id: classId });
+  const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
+  const lesson = { batch: id, subject: subjects[0]!.id, teacher, starts: '17:00', ends: '' };
+  const chat = ravi.service(chatService);
+  const group = async () => (await chat.groups()).groups.find(({ name }) => name === 'Foundation Noon');
+  assert.equal(await group(), undefined);
+  const slots = [];
+  for (const weekday of ['1', '2']) slots.push((await office.addSlot({ ...lesson, weekday })).id);
+  const { key } = (await group())!;
+  const { members } = await chat.members({ branch: '', group: key, type: 'C', kind: 'S' });
+  assert.ok(members.some(({ account }) => account === teacher));
+  await office.deleteSlot({ id: slots[0]! });
+  assert.ok(await group());
+  await office.deleteSlot({ id: slots[1]! });
+  assert.equal(await group(), undefined);
+});
+
 test('payments, charges and discounts change the balance, and a batch knows what came for it', async () => {
   const morning = await batch('Morning');
   const service = omar().service(accountService);

@@ -13,6 +13,7 @@ import {
   teachersOf,
 } from '../domain/batches.ts';
 import { withChanges } from '../domain/changes.ts';
+import { groupsChanged } from '../domain/chat.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
@@ -43,13 +44,16 @@ serve(batchService, {
     return saveBatch(caller, { class: course, id: batch?.id }, details) ?? {};
   },
 
-  addSlot(_, { weekday, subject, teacher, batch, starts, ends }) {
+  addSlot(caller, { weekday, subject, teacher, batch, starts, ends }) {
     if (subject.class !== batch.class || (ends && ends <= starts)) return invalid;
     const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends: ends ?? '' };
-    return { id: addSlot(batch, slot) };
+    const id = addSlot(batch, slot);
+    groupsChanged(caller, teacher.id);
+    return { id };
   },
-  deleteSlot(_, { id: slot }) {
+  deleteSlot(caller, { id: slot }) {
     removeSlot(slot);
+    groupsChanged(caller, slot.teacher);
     return {};
   },
 });

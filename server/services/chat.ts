@@ -9,7 +9,6 @@ import {
   longestText,
   moreMessages,
 } from '../../contract/services/chat.ts';
-import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   addHomework,
@@ -23,6 +22,7 @@ import {
   erasedSince,
   groupOf,
   groupsAmong,
+  groupsChanged,
   groupsOf,
   isOfClass,
   isPrimary,
@@ -42,7 +42,6 @@ import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { wholeName } from '../domain/names.ts';
-import { notify } from '../domain/push.ts';
 import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
@@ -244,8 +243,7 @@ serve(chatService, {
     const account = colleagueOf(group, reveal('user', person));
     if (!account) return notAllowed;
     const id = addMember(group, account);
-    // Their pages learn of the new group.
-    notify([topicOf(group.type, { account })], 'chat');
+    groupsChanged(group, account);
     return { membership: opaque('chat member', id) };
   },
 
@@ -257,7 +255,7 @@ serve(chatService, {
     const group = groupOf(caller, found.group);
     if (!group) return notAllowed;
     removeMember(found);
-    notify([topicOf(group.type, { account: found.account })], 'chat');
+    groupsChanged(group, found.account);
     return {};
   },
 
