@@ -221,6 +221,19 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await home.getByRole('button', { name: 'Branch' }).click();
   await expect(home.getByRole('listitem').filter({ hasText: 'Hillside' })).toContainText('Inactive');
 
+  // A notice that was published is taken from the website again.
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
+  await home.getByPlaceholder('Type a message').fill('The hall is painted');
+  await home.getByLabel('Publish on website').check();
+  await home.getByRole('button', { name: 'Send' }).click();
+  await expect(omar.page.getByText('Notice Created Successfully')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
+  const notice = home.getByRole('listitem').filter({ hasText: 'The hall is painted' });
+  await notice.getByRole('button', { name: /^On website/, pressed: true }).click();
+  await expect(notice.getByRole('button', { name: /^On website/, pressed: false })).toBeVisible();
+
   // A student sees the lessons of the own batch alone.
   await hers.getByRole('tab', { name: 'Slots' }).click();
   await hers.getByRole('button', { name: 'Mon' }).click();

@@ -5,7 +5,6 @@ import { html } from 'lit-html';
 import { readRowList, toNames } from '../../../../contract/attachments.ts';
 import { noticeService } from '../../../../contract/services/notices.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { createComposer } from '../../../kit/composer.ts';
@@ -94,7 +93,7 @@ async function switchWebsite(notice: Notice) {
 }
 
 const websiteSwitch = (notice: Notice) =>
-  isSchool ? toggle('On website', notice.website, () => switchWebsite(notice), dateText(notice.date)) : '';
+  toggle('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
 const attachedTo = ({ files }: Notice) => {
   const attached = readRowList(files);
   return attached.length ? showAttachments(attached) : '';
