@@ -15,6 +15,7 @@ import { serveDemo } from './demo/serve.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
+import { mailFeed } from './domain/mailings.ts';
 import { followCalendar } from './domain/moves.ts';
 import { deliver } from './domain/outbox.ts';
 import { serveHealth } from './health.ts';
@@ -98,6 +99,7 @@ export async function startServer() {
   opened();
   for (const [work, pause] of [
     [removeForgotten, 3_600_000],
+    [mailFeed, 30_000],
     [deliver, 30_000],
     [followCalendar, 30_000],
     [remindOfEnquiries, 30_000],

@@ -279,4 +279,15 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await number.fill('9000000061');
   await maya.page.getByRole('button', { name: 'Confirm' }).click();
   await expect(maya.page.getByText('Your mail address is confirmed.')).toBeVisible();
+
+  // Whoever wants no more mail takes the address away again.
+  await maya.page.goto(server.url);
+  await openAccount();
+  const home = await maya.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Profile' }).click();
+  await expect(home.getByText('maya@family.photography')).toBeVisible();
+  await home.getByRole('button', { name: 'Remove Email' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByText('maya@family.photography')).toHaveCount(0);
 });

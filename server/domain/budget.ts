@@ -102,8 +102,11 @@ function beginHashes() {
   }
 }
 
-/** Bytes that somebody sends with calls in an hour, of which what people type is a thousandth; and new PINs and passwords. */
-const hourly = { sent: 40 * megabyte, secrets: 10 };
+/**
+ * In an hour: bytes that somebody sends with calls, of which what people type is a thousandth; new PINs and passwords; and
+ * mails of a branch to one address.
+ */
+const hourly = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let counts = new Map<string, number>();
 let since = 0;
 function mayCount(what: keyof typeof hourly, who: string, amount: number) {
@@ -115,6 +118,7 @@ function mayCount(what: keyof typeof hourly, who: string, amount: number) {
 }
 export const maySend = (who: string, bytes: number) => mayCount('sent', who, bytes);
 export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
+export const mayMail = (branch: number, address: string) => mayCount('mails', `${branch} ${address}`, 1);
 
 /** Each file takes some room beside its bytes: its preview and its record. */
 const beside = 50_000;

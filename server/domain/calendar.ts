@@ -49,7 +49,10 @@ const wordsOf = ({ name, type, starts, ends }: Entry) => `${types[type]}: ${name
 function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
-  else addFeedItem({ type: caller.type, title: 'Calendar', text, audience: [audience], author: caller.account });
+  else {
+    const { type, account: author, branch: writtenFor } = caller;
+    addFeedItem({ type, title: 'Calendar', text, audience: [audience], author, writtenFor });
+  }
 }
 
 export const addEntry = (caller: Caller, entry: Entry) =>

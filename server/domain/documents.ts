@@ -31,7 +31,7 @@ export const documentsOf = ({ id }: Pick<Member, 'id'>) =>
 
 /** Whom it is about finds it in the feed. */
 export function addDocument(
-  { account }: Caller,
+  { account: author, branch: writtenFor }: Caller,
   { id }: Member,
   { id: file, size }: StoredFile,
   name: string,
@@ -47,7 +47,7 @@ export function addDocument(
   );
   const kind = documentTypes.find(({ value }) => value === type)!.label;
   const files = [{ id: file, name, size, duration: '' }];
-  tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author: account });
+  tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author, writtenFor });
 }
 export const setDocumentType = ({ file }: { file: string }, type: string) =>
   store.run('update document set type = ? where file = ?', type, file);

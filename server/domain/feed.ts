@@ -7,6 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { alertPhones } from './alerts.ts';
 import { now, wireTime } from './clock.ts';
+import { mailItem } from './mailings.ts';
 import { batchGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 
@@ -21,13 +22,15 @@ export interface NewFeedItem {
   stays?: boolean;
   /** The account that wrote it, whose own phone keeps quiet. */
   author?: number;
+  /** The branch for which somebody has written it: then it goes by mail too. */
+  writtenFor?: number;
   files?: readonly Attachment[];
   audience: readonly Group[];
   time?: number;
 }
 
 /** Stores an item for its audience and tells their devices. What names a record replaces what was told of that before. */
-export function addFeedItem({ alert, stays, author, ...item }: NewFeedItem): number {
+export function addFeedItem({ alert, stays, author, writtenFor, ...item }: NewFeedItem): number {
   const { type, title, text, files = [], audience, time = now() } = item;
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
   const [kind = '', record] = title.split('@');
@@ -46,6 +49,7 @@ export function addFeedItem({ alert, stays, author, ...item }: NewFeedItem): num
       item,
       JSON.stringify(topics),
     );
+    if (writtenFor) mailItem(item, writtenFor, audience);
     return item;
   });
   notify(topics, 'summary');

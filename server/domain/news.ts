@@ -37,6 +37,8 @@ interface News {
   files?: readonly Attachment[];
   /** Whoever did it knows it. */
   author?: number;
+  /** As in `feed.ts`. */
+  writtenFor?: number;
 }
 
 /** Tells people of one institute, however many, the same. */
@@ -89,9 +91,10 @@ function add(
   kind: string,
   { locked, stays }: { locked: string; stays?: boolean },
   accounts: readonly number[],
-  { record, text, files, ...news }: News,
+  { record, text, files, writtenFor, ...news }: News,
 ) {
   const title = record === undefined ? kind : `${kind}@${record}`;
   const audience = accounts.map(account => ({ account }));
-  addFeedItem({ type: typeOf(accounts[0]!), title, text, files, audience, alert: news.locked ?? locked, stays });
+  const alert = news.locked ?? locked;
+  addFeedItem({ type: typeOf(accounts[0]!), title, text, files, audience, alert, stays, writtenFor });
 }

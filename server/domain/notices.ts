@@ -36,7 +36,7 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     Number(website),
     now(),
   );
-  const told = { title: `Notice@${id}`, text, files, author: account };
+  const told = { title: `Notice@${id}`, text, files, author: account, writtenFor: branch };
   addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });
 }
 export const countNotices = ({ branch }: Caller) =>

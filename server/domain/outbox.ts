@@ -18,6 +18,9 @@ const sideBySide = 5;
 /** A server that ends while it sends leaves the message to another one after this time. */
 const claim = 2 * minute;
 
+/** Where people open the app, for links in messages. */
+export const appAddress = () => settings.origins[0] ?? `http://localhost:${settings.port}`;
+
 /** Whether there is a way for such messages. */
 export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
@@ -101,10 +104,13 @@ function giveUp({ id, channel, sms }: Waiting) {
   });
   log('given up', { where: channel });
 }
-/** The next message, which nobody else takes meanwhile. */
+/** The next message, which nobody else takes meanwhile. An SMS doesn't wait for mails, of which there can be many. */
 const take = () =>
   store.transaction(() => {
-    const found = store.one<Waiting>('select * from outbox where next <= ? order by next, id limit 1', now());
+    const found = store.one<Waiting>(
+      'select * from outbox where next <= ? order by channel desc, next, id limit 1',
+      now(),
+    );
     if (found) store.run('update outbox set next = ? where id = ?', now() + claim, found.id);
     return found;
   }, 0);

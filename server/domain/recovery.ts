@@ -5,12 +5,11 @@
  * Whoever follows the link has to know the number that signs in: a mistyped address is a stranger's.
  */
 import { phoneNumber } from '../../contract/phones.ts';
-import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
-import { canSend, sendOut } from './outbox.ts';
+import { appAddress, canSend, sendOut } from './outbox.ts';
 import { keep } from './people.ts';
 import { fingerprint, randomKey } from './secrets.ts';
 import { isForAll, isOfPortal } from './signin.ts';
@@ -71,7 +70,7 @@ export function sendLink(caller: Caller, address: string) {
     address,
     'mail',
     `Please confirm that this is your mail address. From then on notices and one-time passwords reach you here:
-${settings.origins[0] ?? `http://localhost:${settings.port}`}/confirm/${key}
+${appAddress()}/confirm/${key}
 
 The link is good for three days. If you did not ask for it, do nothing.`,
   );

@@ -282,6 +282,7 @@ serve(chatService, {
       text: `${subject.name}\n${text}`,
       files: attached,
       author: caller.account,
+      writtenFor: group.branch,
       audience: audienceOf(group),
     });
     return {};

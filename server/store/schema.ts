@@ -28,6 +28,7 @@ import { institutes } from './institutes.ts';
 import { leave } from './leave.ts';
 import { ledger } from './ledger.ts';
 import { logins } from './logins.ts';
+import { mailings } from './mailings.ts';
 import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
 import { messages } from './messages.ts';
@@ -126,4 +127,10 @@ alter table exam_answer add column review_time integer;
 update exam_answer set files_time = time, review_time = time;
 `;
 
-export const steps: Record<string, string> = { tables: tables.join(''), openBranches, placesToday, answerTimes };
+export const steps: Record<string, string> = {
+  tables: tables.join(''),
+  openBranches,
+  placesToday,
+  answerTimes,
+  mailings,
+};

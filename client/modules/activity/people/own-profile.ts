@@ -2,18 +2,21 @@
 import './people.css';
 import { html } from 'lit-html';
 import { type Profile, peopleService } from '../../../../contract/services/people.ts';
+import { timelineService } from '../../../../contract/services/timelines.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { texts } from '../../../kit/messages.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { portrait } from './member.ts';
 import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
+const contacts = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
@@ -41,6 +44,12 @@ async function proveOther(profile: Profile) {
     state.profile = { ...profile, unproved: null };
 }
 
+async function removeMail(profile: Profile) {
+  if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, true))) return;
+  if (await ask(contacts.changeContact({ email: '', alternate: '', person: '' }), { done: texts.updated }))
+    state.profile = { ...profile, mail: null };
+}
+
 const screen: Screen = {
   title: 'My Profile',
   look: 'people',
@@ -53,6 +62,10 @@ const screen: Screen = {
       ${
         profile.unproved
           ? html`<div class="answers"><button class="main soft" @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`
+          : ''
+      }${
+        profile.mail
+          ? html`<div class="answers"><button class="quiet" @click=${() => removeMail(profile)}>Remove Email</button></div>`
           : ''
       }</div>`;
   },

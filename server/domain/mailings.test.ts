@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { noticeService } from '../../contract/services/notices.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+import { mailFeed } from './mailings.ts';
+import { readOutbox } from './outbox.ts';
+
+before(openDemo);
+const meera = 'meera.das@example.org';
+const file = 'f'.repeat(32);
+
+test('a notice goes once to each proved address of its audience, and nobody is flooded', async () => {
+  const asha = actAs('9000000001');
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     values (?, ?, ?, 'NOTICE', 'plan.pdf', 'application/pdf', 5, 0, 0)`,
+    file,
+    asha.account.member,
+    asha.account.organisation,
+  );
+  const write = (text: string, audience = 'S', files = '') =>
+    asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
+  const letters = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
+  await write('Sports day', 'S', `${file}@plan.pdf@5@,`);
+  await write('Sports day of the staff', 'E');
+  assert.deepEqual(letters(), []);
+  for (let n = 0; n < 2; n++) await mailFeed();
+  assert.deepEqual(
+    letters().map(({ to }) => to),
+    [meera],
+  );
+  assert.match(
+    letters()[0]!.text,
+    new RegExp(`^Greenfield School\\n\\nSports day\\n.*/Upload/download/${file}\\n.*Profile`, 's'),
+  );
+
+  for (let n = 0; n < 30; n++) await write(`Sports day, change ${n}`);
+  await mailFeed();
+  assert.equal(letters().length, 20);
+
+  settings.deployment.trial = { number: asha.account.phone, code: '1234' };
+  await write('Nobody outside reads this');
+  assert.deepEqual(store.all('select * from mailing'), []);
+  settings.deployment.trial = null;
+});
