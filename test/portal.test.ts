@@ -36,9 +36,9 @@ const test = base.extend<Sites>({
 async function choosePassword(page: Page | FrameLocator, server: Server, number: string, name: string) {
   await page.getByRole('button', { name: 'Get a password' }).click();
   await page.getByLabel('Mobile number').fill(number);
-  await page.getByLabel('Name').fill(name);
+  await page.getByLabel('Full name').fill(name);
   await page.getByRole('button', { name: 'Send' }).click();
-  await page.getByText('Your user id and a one-time password are in the message.').waitFor();
+  await page.getByText('If your institute has this name').waitFor();
   const [{ text }] = (await (await fetch(`${server.url}/outbox.json`)).json()) as [{ text: string }];
   const [, user = ''] = /id: (\d+)/.exec(text) ?? [];
   await page.getByLabel('User id').fill(user);
@@ -101,6 +101,9 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
   await expect(list.getByRole('listitem').first()).toContainText('Terminal Road');
   await page.getByRole('searchbox').fill('banga');
   await expect(list.getByRole('listitem')).toHaveText([/Terminal Road/]);
+  await list.getByRole('button', { name: /Terminal Road/ }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('No modifications to save in the current form')).toBeVisible();
 });
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {

@@ -54,8 +54,10 @@ function show(branch: BranchAddress) {
       title: () => current().name,
       form,
       edits: true,
-      save: entered =>
-        branches.save(branch, entered, server.changeAddress({ ...entered, id, changed: form.changed() })),
+      async save(entered) {
+        if (!form.isChanged()) return say(texts.nothingChanged, 'note');
+        return branches.save(branch, entered, server.changeAddress({ ...entered, id, changed: form.changed() }));
+      },
       ...(mayWrite ? {} : { actions: () => [] }),
     }),
   );

@@ -35,7 +35,7 @@ const entry = createForm([
 ]);
 const request = createForm([
   { name: 'contact', label: 'Mobile number or e-mail address', rule: text(1, 254) },
-  { name: 'name', label: 'Name', rule: text(1, 80) },
+  { name: 'name', label: 'Full name of the student or colleague', rule: text(1, 80) },
 ]);
 const choice = createForm(newPasswordFields);
 const key = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
@@ -54,7 +54,6 @@ async function tryLogin() {
 }
 async function requestPassword() {
   if (!(await ask(signIn.sendPassword(request.read())))) return;
-  say('If your institute knows this name, a one-time password is on its way.', 'note');
   entry.reset();
   Object.assign(state, { step: 'enter', isSent: true });
 }
@@ -114,7 +113,8 @@ function view() {
         ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}
         ${
           state.step === 'enter' && state.isSent
-            ? html`<p>Your user id and a one-time password are in the message.</p>`
+            ? html`<p>If your institute has this name with this number or address, your user id and a one-time password are
+                on their way. Nothing came? Check the name.</p>`
             : ''
         }${form.fields()}
         <button class="main">${button}</button>
