@@ -17,7 +17,8 @@ const policy = [
   "frame-ancestors 'none'",
   'sandbox allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
 ].join('; ');
-const missing = '<!doctype html><html lang="en"><title>Not found</title><p>There is no such page here yet.</p></html>';
+const missing =
+  '<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Not found</title><p>There is no such page here yet.</p></html>';
 
 interface Address {
   Params: { branch: string; number: string };
