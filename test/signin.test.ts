@@ -29,10 +29,11 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await expect(page.getByRole('button', { name: /Resend OTP in \d+ seconds/ })).toBeDisabled();
   const code = await server.otp('meera.das@example.org');
   await page.keyboard.type(code === '0000' ? '1111' : '0000');
-  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('Incorrect OTP')).toBeVisible();
   expect(sent).toHaveLength(1);
-  await page.getByLabel('OTP').fill(code);
+  // What was refused needs no erasing.
+  await page.keyboard.type(code);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Create New Pin')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
@@ -49,8 +50,8 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await page.keyboard.type('0000');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Incorrect PIN')).toBeVisible();
-  await page.getByLabel('PIN').fill('4321');
-  await page.keyboard.press('Enter');
+  for (const digit of '4321') await page.getByRole('button', { name: digit, exact: true }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByRole('button', { name: 'Kiran Das' })).toBeVisible();
 });
 

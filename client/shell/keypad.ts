@@ -13,18 +13,20 @@ interface Pad {
   /** For a mobile number; anything else is a code. */
   prefix?: string;
   hidden?: boolean;
+  /** The code that was sent last: it stays on view, and the next digit begins another. */
+  sent?: string;
   change(value: string): void;
 }
 
-const stay = (event: Event) => event.preventDefault();
+/** A tap that leaves the cursor where it is. */
+export const stay = (event: Event) => event.preventDefault();
 
-export function keypad({ label, value, length, prefix, hidden, change }: Pad) {
+export function keypad({ label, value, length, prefix, hidden, sent, change }: Pad) {
   /** One for each digit; more than a few don't fit. */
   const boxes = length <= 4;
-  const type = (event: Event) => {
-    const text = typed(event);
-    change((prefix ? phoneNumber(text) : text).replace(/\D/g, '').slice(0, length));
-  };
+  const over = value.length === length && value === sent ? value : '';
+  const write = (text: string) =>
+    change((prefix ? phoneNumber(text) : text).replace(over, '').replace(/\D/g, '').slice(0, length));
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
     <div class="entry ${boxes ? 'boxes' : 'line'}">
@@ -40,10 +42,10 @@ export function keypad({ label, value, length, prefix, hidden, change }: Pad) {
             : ''
         }
         <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
-          .value=${live(value)} @input=${type}>
+          .value=${live(value)} @input=${(event: Event) => write(typed(event))}>
       </label>
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}
         @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
-    <div class="pad" @pointerdown=${stay}>${keys(digits, key => value.length < length && change(value + key))}</div>`;
+    <div class="pad" @pointerdown=${stay}>${keys(digits, key => write(value + key))}</div>`;
 }

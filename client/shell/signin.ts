@@ -11,7 +11,7 @@ import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { showError } from './chrome.ts';
-import { keypad } from './keypad.ts';
+import { keypad, stay } from './keypad.ts';
 import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
@@ -32,6 +32,7 @@ const state = store({
   typed: '',
   number: '',
   code: '',
+  sent: '',
   firstName: '',
   lastName: '',
   targets: [] as Target[],
@@ -54,7 +55,7 @@ function rememberNumber(number: string, person: string) {
 }
 
 export function open(screen: ScreenName) {
-  state.code = '';
+  Object.assign(state, { code: '', sent: '' });
   show(screen);
 }
 async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) {
@@ -177,7 +178,7 @@ async function setPin() {
 }
 
 const codePad = (label: string, hidden = false, length = 4) =>
-  keypad({ label, value: state.code, length, hidden, change: code => (state.code = code) });
+  keypad({ label, value: state.code, length, hidden, sent: state.sent, change: code => (state.code = code) });
 
 /** While a call is open, a second tap does nothing. */
 let busy = false;
@@ -198,6 +199,7 @@ function page(
 ) {
   const submit = (event: Event) => {
     event.preventDefault();
+    state.sent = state.code;
     if (go) void once(go);
   };
   const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
@@ -209,7 +211,7 @@ function page(
         ${beside ?? html`<span class="side"></span>`}
       </header>
       <div class="scroll signin">${content}
-        ${go ? html`<button class="main">Continue</button>` : ''}
+        ${go ? html`<button class="main" @pointerdown=${stay}>Continue</button>` : ''}
       </div>
     </form>`;
 }
