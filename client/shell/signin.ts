@@ -6,7 +6,7 @@ import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { storage } from '../device/storage.ts';
 import { backButton } from '../kit/back-button.ts';
-import { store } from '../kit/draw.ts';
+import { drawn, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
@@ -35,6 +35,8 @@ const state = store({
   sent: '',
   firstName: '',
   lastName: '',
+  /** A name was refused: the wrong ones are marked. */
+  misnamed: false,
   targets: [] as Target[],
   target: undefined as Target | undefined,
   /** How many digits the one-time password has, and when it came, where the one of before is still good. */
@@ -165,7 +167,12 @@ async function setPin() {
   if (state.next !== 'NN') return finish(state.code);
   const firstName = state.firstName.trim();
   const lastName = state.lastName.trim();
-  if (!isName(firstName) || !isName(lastName)) return showError('Invalid Name');
+  if (!isName(firstName) || !isName(lastName)) {
+    showError('Invalid Name');
+    state.misnamed = true;
+    await drawn();
+    return document.querySelector<HTMLElement>('#signin [aria-invalid="true"]')?.focus();
+  }
   const reply = await ask(accounts.register, {
     person: state.person,
     firstName,
@@ -218,7 +225,7 @@ function page(
 
 const nameField = (label: string, value: string, change: (value: string) => void) => html`
   <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${value}
-    @input=${(event: Event) => change(typed(event))}>`;
+    aria-invalid=${state.misnamed && !isName(value.trim())} @input=${(event: Event) => change(typed(event))}>`;
 
 export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
   number: () =>
