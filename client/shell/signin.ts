@@ -31,6 +31,8 @@ const state = store({
   /** As it is typed, and as it passed Continue. */
   typed: '',
   number: '',
+  /** No institute has this one. */
+  unknown: undefined as string | undefined,
   code: '',
   sent: '',
   firstName: '',
@@ -80,7 +82,10 @@ async function chooseTarget() {
   const { number } = state;
   const reply = await ask(accounts.otpTargets, { phone: number });
   if (!reply) return;
-  if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
+  if (reply.code === loginCode.unknownNumber) {
+    state.unknown = number;
+    return showError('This number is not registered');
+  }
   const { own, phone, phoneId, mail, mailId } = reply;
   const targets: [string | null, string | null][] = [
     [number, own],
@@ -238,6 +243,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
           value: state.typed,
           length: 10,
           prefix: '+91',
+          hint: state.typed === state.unknown ? 'Ask your institute which number it has.' : '',
           change: number => (state.typed = number),
         })}`,
     ),
