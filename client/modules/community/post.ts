@@ -25,13 +25,19 @@ import { type Comment, isLoved, type Page, type Post, state } from './records.ts
 import { rights } from './rights.ts';
 import { age, counted } from './words.ts';
 
+/** Whose each text on view is. */
+const owners = new WeakMap<Element, Post>();
 /** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
-const fresh = new Map<Element, Post>();
-function measure() {
-  const long = [...fresh].filter(([text]) => text.scrollHeight > text.clientHeight + 2);
-  fresh.clear();
-  for (const [, post] of long) post.long = true;
+function measure(texts: Iterable<Element>) {
+  for (const text of texts) owners.get(text)!.long = text.scrollHeight > text.clientHeight + 2;
 }
+const fresh = new Set<Element>();
+function measureFresh() {
+  measure(fresh);
+  fresh.clear();
+}
+// Beside another module the page is a narrow column.
+window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const watches = new WeakMap<Post, (text?: Element) => void>();
 /** One callback for each post: a new one would be called at every drawing. */
 function measured(post: Post) {
@@ -39,8 +45,9 @@ function measured(post: Post) {
   if (!found) {
     found = text => {
       if (!text) return;
-      if (!fresh.size) queueMicrotask(measure);
-      fresh.set(text, post);
+      if (!fresh.size) queueMicrotask(measureFresh);
+      fresh.add(text);
+      owners.set(text, post);
     };
     watches.set(post, found);
   }
