@@ -243,11 +243,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     order.map(group => {
       const items = state.items.filter(item => item.group === group);
       if (!items.length) return '';
-      return html`${takesAll ? html`<h3>${headings[group]}</h3>` : ''}
+      return html`${takesAll ? html`<h2>${headings[group]}</h2>` : ''}
         <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rows[group])}</ul>`;
     });
   const bar = () =>
-    html`${takesAll ? html`<h3>Add item</h3>` : ''}<div class="sources">${offered.map(
+    html`${takesAll ? html`<h2>Add item</h2>` : ''}<div class="sources">${offered.map(
       source => html`<button type="button" aria-label=${sources[source].label} @click=${attach[source]}>
         ${icon(sources[source].icon)}<small>${sources[source].label}</small></button>`,
     )}</div>`;

@@ -64,7 +64,9 @@ else if (storage.get('logoutdt') !== signedInMark) {
 } else view.screen = 'accounts';
 
 replaceDrawn(home!, () =>
-  mount(home!, () => (view.inModules ? undefined : isOutdated() ? updatePrompt() : screens[view.screen]?.())),
+  mount(home!, () =>
+    view.inModules ? undefined : html`<main>${isOutdated() ? updatePrompt() : screens[view.screen]?.()}</main>`,
+  ),
 );
 mount(above!, () => {
   // Below a question nothing can be reached, by keyboard neither.
