@@ -71,11 +71,53 @@ export interface AccessButton {
 const personal = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
 export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
 
-export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number];
+/** What each right is called here, and its token in the text. */
+const tokens = {
+  batches: 'mnMnu_1',
+  students: 'mnMnu_2',
+  colleagues: 'mnMnu_3',
+  dues: 'mnMnu_4',
+  enquiries: 'mnMnu_5',
+  earnings: 'mnMnu_6',
+  expenses: 'mnMnu_7',
+  sentSms: 'mnMnu_8',
+  addEnquiry: 'mnMnu_9',
+  addStudent: 'mnMnu_10',
+  addBatch: 'mnMnu_12',
+  addSms: 'mnMnu_15',
+  addFee: 'mnMnu_16',
+  addNotice: 'mnMnu_17',
+  addBooking: 'mnMnu_18',
+  branches: 'mnMnu_19',
+  courses: 'mnMnu_20',
+  setUp: 'mnMnu_20_1',
+  notices: 'mnMnu_21',
+  finance: 'mnMnu_23',
+  suggestions: 'mnMnu_24',
+  sessions: 'mnMnu_29',
+  drive: 'mnMnu_32',
+  meetings: 'mnMnu_33_1',
+  promotion: 'mnMnu_34',
+  calendar: 'mnMnu_35',
+  search: 'mnMnu_36',
+  worksheets: 'wrkshtAdm',
+  share: 'mShare',
+  chat: 'mChat',
+  learn: 'mLMS',
+  erp: 'mERP',
+  buses: 'chlTrkBtn',
+  website: 'websiteBtn',
+  publishExams: 'exmGrpBtn',
+} as const satisfies Record<
+  string,
+  (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number]
+>;
+export type OfficeRight = keyof typeof tokens;
+export const tokenOf = (right: OfficeRight) => tokens[right];
 /** The public, anyone with an open account, anyone with a role, or who holds a token. */
-export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | Token;
+export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | OfficeRight;
 
-export const websiteEditors = ['admin', 'websiteBtn'] as const;
+export const websiteEditors = ['admin', 'website'] as const;
 
 interface Holder {
   role: string;
@@ -111,7 +153,8 @@ export function holds({ role, access }: Holder, right: Right | readonly Right[])
   if (typeof right !== 'string') return right.some(one => holds({ role, access }, one));
   if (right === 'public' || right === 'anyone') return true;
   if (right === 'student') return role === 'S';
-  if (role === 'S') return false;
-  if (right === 'staff' || (role === 'A' && !isPersonal(right))) return true;
-  return right !== 'admin' && tokensOf(access).includes(right);
+  if (right === 'staff') return role !== 'S';
+  return right === 'admin' ? role === 'A' : holdsToken({ role, access }, tokenOf(right));
 }
+export const holdsToken = ({ role, access }: Holder, token: string) =>
+  role !== 'S' && ((role === 'A' && !isPersonal(token)) || tokensOf(access).includes(token));

@@ -97,10 +97,10 @@ test('a malformed request is refused, whatever is wrong with it', () => {
   ];
   const read = (text: string) => decodeRequest(text).calls.map(call => call.args);
   for (const text of bad) assert.throws(() => read(text), WireError, text.slice(0, 80));
-  // A list that holds itself, and a field that would change every record.
+  // A list that holds itself, and a field that would give a record what its sender chose.
   assert.ok(read(`${body('reference:c0-e1')}c0-e1=array:[reference:c0-e1]`));
-  const [call] = decodeRequest(`${body('Object_Object:{__proto__:reference:c0-e1}')}c0-e1=string:x`).calls;
-  assert.deepEqual(call?.args, [{}]);
+  const role = 'c0-e1=Object_Object:{role:reference:c0-e2}\nc0-e2=string:A';
+  assert.deepEqual(read(`${body('Object_Object:{__proto__:reference:c0-e1}')}${role}`), [[{}]]);
 });
 
 test('few bytes never stand for much', () => {

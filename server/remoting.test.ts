@@ -103,7 +103,7 @@ test('no method gives a pupil what is of another one', async () => {
 test('a colleague without the token is refused, and a call that names another branch', async () => {
   const isha = actAs('9000000011');
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
-  const open = ['public', 'anyone', 'student', 'staff', 'mShare', 'mChat'];
+  const open = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
   for (const served of servedMethods())
     if (![served.method.right].flat().some(right => open.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(1001), served.address);
@@ -124,12 +124,12 @@ test('staff get the figures that their rights show, and no others', async () => 
 test('one of several tokens opens a method; students hold none', () => {
   const teacher = { role: 'E', access: 'mnMnu_2@@mnMnu_21@mChat' };
   for (const [holder, right, expected] of [
-    [teacher, ['mnMnu_17', 'mnMnu_21'], true],
-    [teacher, ['mnMnu_17', 'mnMnu_1'], false],
+    [teacher, ['addNotice', 'notices'], true],
+    [teacher, ['addNotice', 'batches'], false],
     [teacher, 'admin', false],
-    [{ ...teacher, role: 'S' }, 'mnMnu_2', false],
+    [{ ...teacher, role: 'S' }, 'students', false],
     [{ role: 'S', access: null }, ['staff', 'student'], true],
-    [{ role: 'A', access: 'NA' }, 'mnMnu_6', true],
+    [{ role: 'A', access: 'NA' }, 'earnings', true],
     [{ role: 'A', access: null }, 'student', false],
   ] as const)
     assert.equal(holds(holder, right), expected, JSON.stringify([holder, right]));

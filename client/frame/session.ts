@@ -1,6 +1,6 @@
 /** Whose page this is: the account that is open around it, and its person. */
 import { type Account, contextOf } from '../../contract/records.ts';
-import { type Token, tokensOf } from '../../contract/rights.ts';
+import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
 import { peopleOf, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
@@ -18,7 +18,7 @@ export const isStudent = account.role === 'S';
 export const isAdmin = account.role === 'A';
 export const isSchool = account.type === 'S';
 /** Whether the access string has a token; an administrator needs none. */
-export const mayUse = (token: Token) => isAdmin || tokensOf(account.access).includes(token);
+export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 
 const supplied: Record<string, () => string | null> = {};
 /** What a page adds to the context of its calls. */

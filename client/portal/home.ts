@@ -68,7 +68,7 @@ const entries: { name: string; label: string; right: Right; open(): unknown }[] 
     open: () => showFellows('Classmates', server.classmates),
   },
   { name: 'documents', label: 'Documents', right: 'anyone', open: showDocuments },
-  { name: 'branches', label: 'Branch', right: 'mnMnu_19', open: showBranches },
+  { name: 'branches', label: 'Branch', right: 'branches', open: showBranches },
   { name: 'addresses', label: 'Addresses', right: 'staff', open: showAddresses },
   { name: 'password', label: 'Password', right: 'anyone', open: () => go(changing) },
 ];

@@ -52,7 +52,7 @@ const pieces: Record<string, (Piece | false)[]> = {
         open: async () => (await import('./message.ts')).chooseStudent(),
       },
     isSchool &&
-      mayUse('mnMnu_15') && {
+      mayUse('addSms') && {
         name: 'SMS',
         note: 'To everybody, to students or staff, to a class or a section',
         open: async () => (await import('../modules/activity/messages/compose.ts')).composeSms(),

@@ -30,7 +30,7 @@ export const attendanceService = service('dwrChatService', {
   ),
 
   /** `checksIn`: staff check in, and `times` has today's times. */
-  staffSheet: reads('getEmpAttList', 'mChat', 'group:group branch type', {
+  staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${rows}`,
     sessions: `curSes: ${session}`,
     times: 'attSett: id came? left?',
@@ -39,11 +39,11 @@ export const attendanceService = service('dwrChatService', {
   /** `notices`: halves that were marked without a check-in, as "57:fhf:fh". */
   saveStaffSheet: sets(
     'updateOvAttendanceEmp',
-    'mChat',
+    'chat',
     `${colleagues} date $bid $hbid mode $eovid type notices[] notify:yes`,
   ),
   /** `kind` "1": today's times, in rows of id, came and left; "2": the session's days, in rows of nothing, days and id. */
-  staffReport: reads('getAttRecTdy', 'mChat', '$bid $otype kind session:session', { rows: 'schRes: one? two? three?' }),
+  staffReport: reads('getAttRecTdy', 'chat', '$bid $otype kind session:session', { rows: 'schRes: one? two? three?' }),
 
   /** The caller's own days; `checkIn` says where and when the branch's staff check in. */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {

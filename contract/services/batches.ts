@@ -5,7 +5,7 @@
 import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
-const anyList = ['mnMnu_1', 'mnMnu_5', 'mnMnu_9', 'mnMnu_12', 'mnMnu_20'] as const;
+const anyList = ['batches', 'enquiries', 'addEnquiry', 'addBatch', 'courses'] as const;
 
 export const courseService = service(
   'dwrCoachingOVService',
@@ -16,13 +16,13 @@ export const courseService = service(
       key: as<string>('xl'),
       classes: 'schRes: id name batches#? enquiries#?',
     }),
-    addCourse: adds('addCls', 'mnMnu_20', 'key name:words50 $otype', added),
-    renameCourse: sets('updCls', 'mnMnu_20', 'id:class name:words50 $otype'),
-    deleteCourse: takesBack('delCourse', 'mnMnu_20', 'id:class $otype'),
-    subjects: reads('getSub', 'mnMnu_20', 'id:class $otype', { subjects: 'schRes: id name' }),
-    addSubject: adds('insSub', 'mnMnu_20', 'name:words50 id:class $otype', added),
-    renameSubject: sets('updSub', 'mnMnu_20', 'name:words50 id:subject $otype'),
-    deleteSubject: takesBack('delSub', 'mnMnu_20', 'id:subject $otype'),
+    addCourse: adds('addCls', 'courses', 'key name:words50 $otype', added),
+    renameCourse: sets('updCls', 'courses', 'id:class name:words50 $otype'),
+    deleteCourse: takesBack('delCourse', 'courses', 'id:class $otype'),
+    subjects: reads('getSub', 'courses', 'id:class $otype', { subjects: 'schRes: id name' }),
+    addSubject: adds('insSub', 'courses', 'name:words50 id:class $otype', added),
+    renameSubject: sets('updSub', 'courses', 'name:words50 id:subject $otype'),
+    deleteSubject: takesBack('delSub', 'courses', 'id:subject $otype'),
   },
   'Orvell',
   'C',
@@ -32,13 +32,13 @@ export const batchService = service(
   'dwrCoachingOVService',
   {
     /** With the batches come who can teach them, and what. */
-    batches: reads('getBatchLst', 'mnMnu_1', 'id:class $bid $otype', {
+    batches: reads('getBatchLst', 'batches', 'id:class $bid $otype', {
       batches: 'schRes: id name starts ends? students#',
       teachers: 'maxList: id name',
       subjects: 'subLst: id name',
     }),
     /** `until`: the last day on which its students may sign in. Weekday 0 is Sunday. */
-    batch: reads('getBatchDtls', 'mnMnu_1', 'id:batch $otype', {
+    batch: reads('getBatchDtls', 'batches', 'id:batch $otype', {
       batches: 'schRes: name starts ends? until? admissionFee monthlyFee',
       slots: 'subLst: id weekday subject teacher starts ends?',
       /** The weekday that is shown first. */
@@ -47,16 +47,16 @@ export const batchService = service(
     /** `change`: "1" saves the batch `id`, of which `changed` names the new fields; "2" adds one to the course `id`. */
     saveBatch: sets(
       'updBatchDtls',
-      ['mnMnu_1', 'mnMnu_12'],
+      ['batches', 'addBatch'],
       'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change $oid changed?',
     ),
     addSlot: adds(
       'addSlot',
-      'mnMnu_1',
+      'batches',
       'weekday:0|1|2|3|4|5|6 subject:subject teacher:teacher batch:batch starts:time ends:time? $otype',
       added,
     ),
-    deleteSlot: takesBack('dltSlot', 'mnMnu_1', 'id:slot $otype'),
+    deleteSlot: takesBack('dltSlot', 'batches', 'id:slot $otype'),
   },
   'Orvell',
   'C',

@@ -2,10 +2,10 @@
 import { adds, as, type RowOf, reads, service, sets } from '../service.ts';
 
 export const branchService = service('dwrCoachingOVService', {
-  branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active:yes' }),
-  addBranch: adds('addBranch', 'mnMnu_19', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
-  renameBranch: sets('updBranch', 'mnMnu_19', 'name:words100 id:branch $otype'),
-  switchBranch: sets('updBranchStat', 'mnMnu_19', 'id:branch active:yes $otype'),
+  branches: reads('getBranchLst', 'branches', '$oid $otype', { branches: 'schRes: id name active:yes' }),
+  addBranch: adds('addBranch', 'branches', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
+  renameBranch: sets('updBranch', 'branches', 'name:words100 id:branch $otype'),
+  switchBranch: sets('updBranchStat', 'branches', 'id:branch active:yes $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
@@ -16,16 +16,16 @@ const branch =
 /** Where the branches are. Whoever works in one of them reads that, whoever looks after them writes all. */
 export const addressService = service('dwrBranchService', {
   ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branch}` }),
-  address: reads('getOthBranchDetails', 'mnMnu_19', 'id:branch', { branches: `bean: ${branch}` }),
-  addresses: reads('getBranchList', 'mnMnu_19', '', { branches: `beans: ${branch}` }),
-  addAddress: adds('createBranch', 'mnMnu_19', `name:words100 ${address}`, { id: as<number>('lastInsertId') }),
-  changeAddress: sets('updateBranch', 'mnMnu_19', `id:branch name:words100 ${address} changed?`),
+  address: reads('getOthBranchDetails', 'branches', 'id:branch', { branches: `bean: ${branch}` }),
+  addresses: reads('getBranchList', 'branches', '', { branches: `beans: ${branch}` }),
+  addAddress: adds('createBranch', 'branches', `name:words100 ${address}`, { id: as<number>('lastInsertId') }),
+  changeAddress: sets('updateBranch', 'branches', `id:branch name:words100 ${address} changed?`),
 });
 export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;
 
 export const postcodeService = service('dwrEmployeeService', {
   /** Answers empty texts for a postcode that nobody knows. */
-  place: reads('getPostcodeDetails', 'mnMnu_19', 'postcode', {
+  place: reads('getPostcodeDetails', 'branches', 'postcode', {
     city: as<string>(),
     state: as<string>(),
     country: as<string>(),

@@ -5,17 +5,17 @@ import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 const entry = 'name:words50 type:H|E|W starts:day ends:day reach:B|O audience:A|T|S';
 
 export const calendarService = service('dwrCoachingOVService', {
-  entries: reads('getCalList', 'mnMnu_35', 'year $bid $hbid $otype', {
+  entries: reads('getCalList', 'calendar', 'year $bid $hbid $otype', {
     entries: 'schRes: website:yes id name type starts ends reach audience',
   }),
-  addEntry: adds('addHol', 'mnMnu_35', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
+  addEntry: adds('addHol', 'calendar', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
   /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
-  changeEntry: sets('updateHol', 'mnMnu_35', `id:entry ${entry} $otype changed?`),
-  deleteEntry: takesBack('deleteHol', 'mnMnu_35', 'id:entry $otype'),
-  showEntryOnWebsite: sets('updateCalWstat', 'mnMnu_35', 'id:entry website:yes $otype'),
+  changeEntry: sets('updateHol', 'calendar', `id:entry ${entry} $otype changed?`),
+  deleteEntry: takesBack('deleteHol', 'calendar', 'id:entry $otype'),
+  showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'id:entry website:yes $otype'),
   announceEntry: adds(
     'sendCalSMS',
-    'mnMnu_35',
+    'calendar',
     'name:words50 starts:day ends:day audience:A|T|S type:H|E|W reach:B|O $session confirmed:yes $bid $hbid $oid $otype $eovid',
   ),
 });

@@ -45,30 +45,30 @@ export function masterClassOf(name: string): number {
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
   /** `list`: "2" the classes, "3" with the number of their open enquiries. */
-  classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
+  classes: reads('getCourseLstS', ['setUp', 'enquiries', 'addEnquiry'], '$bid $hbid $otype list $session', {
     classes: 'schRes: id name session? enquiries#?',
   }),
   /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
-  overview: reads('getClassDtls', 'mnMnu_20_1', 'id:class $bid $otype', {
+  overview: reads('getClassDtls', 'setUp', 'id:class $bid $otype', {
     groups: 'schRes: key name teachers',
     sections: 'secLst: id name',
     subjects: 'subLst: id name',
   }),
-  addClass: adds('createClass', 'mnMnu_20_1', 'name:words50 level# $session $otype', added),
-  renameClass: sets('updateClass', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype'),
-  deleteClass: takesBack('deleteClass', 'mnMnu_20_1', 'id:class $otype'),
-  addSection: adds('createSection', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype', added),
-  renameSection: sets('updateSection', 'mnMnu_20_1', 'name:words50 id:section $bid $oid $otype'),
-  deleteSection: takesBack('deleteSection', 'mnMnu_20_1', 'id:section $otype'),
-  subjects: reads('getSubLst', 'mnMnu_20_1', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
-  addSubject: adds('createSubject', 'mnMnu_20_1', 'name:words50 id:class $otype', added),
-  renameSubject: sets('updateSubject', 'mnMnu_20_1', 'name:words50 id:subject $otype'),
-  deleteSubject: takesBack('deleteSubject', 'mnMnu_20_1', 'id:subject $otype'),
+  addClass: adds('createClass', 'setUp', 'name:words50 level# $session $otype', added),
+  renameClass: sets('updateClass', 'setUp', 'name:words50 id:class $bid $oid $otype'),
+  deleteClass: takesBack('deleteClass', 'setUp', 'id:class $otype'),
+  addSection: adds('createSection', 'setUp', 'name:words50 id:class $bid $oid $otype', added),
+  renameSection: sets('updateSection', 'setUp', 'name:words50 id:section $bid $oid $otype'),
+  deleteSection: takesBack('deleteSection', 'setUp', 'id:section $otype'),
+  subjects: reads('getSubLst', 'setUp', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
+  addSubject: adds('createSubject', 'setUp', 'name:words50 id:class $otype', added),
+  renameSubject: sets('updateSubject', 'setUp', 'name:words50 id:subject $otype'),
+  deleteSubject: takesBack('deleteSubject', 'setUp', 'id:subject $otype'),
 });
 /** Coaching institutes read batches by the same name, with more columns. */
 export const sectionService = service(
   'dwrCoachingOVService',
-  { sections: reads('getBatchLst', 'mnMnu_20_1', 'id:class $bid $otype', { sections: 'schRes: id name' }) },
+  { sections: reads('getBatchLst', 'setUp', 'id:class $bid $otype', { sections: 'schRes: id name' }) },
   'Orvell',
   'S',
 );

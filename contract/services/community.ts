@@ -61,7 +61,7 @@ export const communityService = service('dwrCommunityGroupService', {
     { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
   ),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
-  showPostOnWebsite: sets('updWstat', 'mShare', 'post:post shown:yes'),
+  showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 
   lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
   addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
@@ -69,17 +69,17 @@ export const communityService = service('dwrCommunityGroupService', {
     ...count,
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
-  deleteComment: takesBack('delCmnt', 'mShare', 'comment:comment $eovid', count),
+  deleteComment: takesBack('delCmnt', 'share', 'comment:comment $eovid', count),
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
-  addPage: adds('addGroup', 'mShare', 'name text kind audience[] replies:yes owner $eovid $otype $name', {
+  addPage: adds('addGroup', 'share', 'name text kind audience[] replies:yes owner $eovid $otype $name', {
     id: as<string>('lastInsertId'),
     ...made,
   }),
   changePage: sets(
     'editGroup',
-    'mShare',
+    'share',
     'name text kind audience[] replies:yes page:page active:A/B $otype owner $eovid $name',
   ),
-  closePage: takesBack('stopGroup', 'mShare', 'page:page action:withdraw-S|publish-R|delete-D type'),
+  closePage: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

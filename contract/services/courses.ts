@@ -183,9 +183,9 @@ export const courseService = service('dwrElearningService', {
     /** Whether the caller manages them. */
     manages: valued('1/0', 'access'),
   }),
-  addSubject: adds('addSub', 'mLMS', 'name $oid $otype colour', made),
-  renameSubject: sets('editSub', 'mLMS', 'name subject:learningSubject'),
-  deleteSubject: takesBack('deleteSub', 'mLMS', 'subject:learningSubject'),
+  addSubject: adds('addSub', 'learn', 'name $oid $otype colour', made),
+  renameSubject: sets('editSub', 'learn', 'name subject:learningSubject'),
+  deleteSubject: takesBack('deleteSub', 'learn', 'subject:learningSubject'),
 
   chapters: reads('getChap', 'staff', 'subject:learningSubject', {
     chapters: as<Chapter[]>('chapList', chapterFields),
@@ -241,16 +241,16 @@ export const courseService = service('dwrElearningService', {
   changeVideo: sets('updVdoUrl', 'staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
   deleteVideo: takesBack('delVdoUrl', 'staff', 'id:video place'),
 
-  classesOfSubject: reads('getClsSubMap', 'mLMS', 'subject:learningSubject $hbid $otype', {
+  classesOfSubject: reads('getClsSubMap', 'learn', 'subject:learningSubject $hbid $otype', {
     classes: as<Candidate[]>('subList', candidateFields),
   }),
-  linkClass: adds('addClsSubMap', 'mLMS', 'class:class subject:learningSubject', made),
-  unlinkClass: takesBack('removeClsSubMap', 'mLMS', 'link:subjectClass'),
-  authorsOfSubject: reads('getSubOvMap', 'mLMS', 'subject:learningSubject $bid $otype', {
+  linkClass: adds('addClsSubMap', 'learn', 'class:class subject:learningSubject', made),
+  unlinkClass: takesBack('removeClsSubMap', 'learn', 'link:subjectClass'),
+  authorsOfSubject: reads('getSubOvMap', 'learn', 'subject:learningSubject $bid $otype', {
     authors: as<Candidate[]>('subList', candidateFields),
   }),
-  linkAuthor: adds('addSubOvMap', 'mLMS', 'subject:learningSubject author:colleague $bid', made),
-  unlinkAuthor: takesBack('delSubOvMap', 'mLMS', 'link:subjectAuthor'),
+  linkAuthor: adds('addSubOvMap', 'learn', 'subject:learningSubject author:colleague $bid', made),
+  unlinkAuthor: takesBack('delSubOvMap', 'learn', 'link:subjectAuthor'),
 
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
     batches: as<Batch[]>('chapList', batchFields),
@@ -262,8 +262,8 @@ export const courseService = service('dwrElearningService', {
     chapters: as<BatchChapter[]>('chapList', batchChapterFields),
     tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
-  linkChapter: adds('addSecChpMap', 'mLMS', 'batch:section chapter:chapter $bid $otype', made),
-  unlinkChapter: takesBack('removeSecChpMap', 'mLMS', 'link:batchChapter chapter batch'),
+  linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', made),
+  unlinkChapter: takesBack('removeSecChpMap', 'learn', 'link:batchChapter chapter batch'),
 
   /** What the home counts. Those of students have only what concerns them. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {

@@ -4,22 +4,22 @@ import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 /** `access`: "A" everybody, "T" staff, "S" students of the chosen classes, "F" who made it. */
 export const driveService = service('dwrCoachingOVService', {
   /** `key`: the id by which the folder is opened. */
-  addFolder: adds('saveFolder', 'mnMnu_32', '$bid name:words50 access:A|T|S|F classes:class[] $otype', {
+  addFolder: adds('saveFolder', 'drive', '$bid name:words50 access:A|T|S|F classes:class[] $otype', {
     id: as<number>('lastInsertId'),
     key: as<string>('xl'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a folder lose nothing. */
   changeFolder: sets(
     'updateFolderName',
-    'mnMnu_32',
+    'drive',
     'name:words50 access:A|T|S|F classes:class[] id:folder $otype changed?',
   ),
   /** The one folder, and its classes joined by ",". */
-  folder: reads('getFldData', 'mnMnu_32', 'id:folder $otype', {
+  folder: reads('getFldData', 'drive', 'id:folder $otype', {
     folders: 'schRes: _ name _ _ access',
     classes: 'subLst: classes',
   }),
-  addFiles: adds('addFiles', 'mnMnu_32', 'id:anyFolder ids[] names[] files $eovid $otype'),
+  addFiles: adds('addFiles', 'drive', 'id:anyFolder ids[] names[] files $eovid $otype'),
   /** By who has put it there. */
-  removeFile: takesBack('delFolder', 'mnMnu_32', 'file:ownDriveFile $otype'),
+  removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),
 });

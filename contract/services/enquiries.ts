@@ -14,16 +14,16 @@ export const enquiryService = service('dwrCoachingOVService', {
   /** `phones`: the number, "," and the other one, which can be empty. */
   addEnquiry: adds(
     'addEnq',
-    'mnMnu_9',
+    'addEnquiry',
     'class:class $bid name phones mail address note:text100 level reminder $eovid source $otype',
   ),
   /** `class`: "0" for all. */
-  enquiries: reads('getEnq', 'mnMnu_5', '$bid class $otype', {
+  enquiries: reads('getEnq', 'enquiries', '$bid class $otype', {
     enquiries: 'schRes: id name phone address state:open-O|closed-C level reminder source other?',
   }),
-  remarks: reads('getEnqRmk', 'mnMnu_5', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
+  remarks: reads('getEnqRmk', 'enquiries', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
   /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
-  changeEnquiry: sets('updEnq', 'mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
-  addRemark: adds('addEnqRmk', 'mnMnu_5', 'id:enquiry text:words50 $otype'),
+  changeEnquiry: sets('updEnq', 'enquiries', 'id:enquiry name phones address reminder change $otype changed?'),
+  addRemark: adds('addEnqRmk', 'enquiries', 'id:enquiry text:words50 $otype'),
 });
 export type Enquiry = RowOf<typeof enquiryService, 'enquiries', 'enquiries'>;

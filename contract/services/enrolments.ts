@@ -10,18 +10,18 @@ export const enrolmentService = service(
     /** `list`: "1" batches that run, are to come or had students, "2" all. */
     places: reads(
       'getStuLstBtch',
-      ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_23'],
+      ['students', 'addStudent', 'addSms', 'addFee', 'finance'],
       'list $bid $otype $session',
       {
         places: 'schRes: className name id students# classId admissionFee monthlyFee',
       },
     ),
     /** Answers the id of the new student. */
-    admitStudent: adds('setStudentDetails', 'mnMnu_10', `first last phones mail ${joining} $eovid`, added),
+    admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joining} $eovid`, added),
     /** Answers the id of the enrolment. */
-    enrol: adds('addToBatch', 'mnMnu_2', `first phone ${joining} student:student $eovid`, added),
+    enrol: adds('addToBatch', 'students', `first phone ${joining} student:student $eovid`, added),
     /** `change`: "1" takes the student out of the batch, "2" back in. */
-    changeEnrolment: takesBack('removeFrmBatch', 'mnMnu_2', 'id:enrolment change $otype student place $bid'),
+    changeEnrolment: takesBack('removeFrmBatch', 'students', 'id:enrolment change $otype student place $bid'),
   },
   'Orvell',
   'C',

@@ -43,7 +43,7 @@ export const counterService = service('dwrChatService', {
   /** `owed`: what the student owes afterwards. */
   cancelReceipt: takesBack(
     'cancelReceiptN',
-    'mnMnu_16',
+    'addFee',
     'student:student $session class id:receipt paid $bid $hbid $eovid $otype name',
     {
       owed: as<string>('dt'),
@@ -51,31 +51,31 @@ export const counterService = service('dwrChatService', {
   ),
 
   /** `balance`: what the receipts so far have left open; `key` names it as a line of the next one. */
-  openFees: reads('getFeeDtlsN', 'mnMnu_16', '$otype student:student class $session $bid $hbid', {
+  openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student class $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
     lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
   }),
   /** Whose cheques and drafts are taken. */
-  banks: reads('getBank', 'mnMnu_16', '', { banks: 'schRes: name' }),
+  banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
   /** The last of the lines is the carried balance. `details`: reference, bank and cheque day. */
   addReceipt: adds(
     'createReceiptS',
-    'mnMnu_16',
+    'addFee',
     `${sheet} mode:mode day:day details:text50[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: takesBack(
     'deleteUbTransaction',
-    'mnMnu_16',
+    'addFee',
     'id:charge student:student amount type name $bid $otype $eovid',
   ),
-  feeKinds: reads('retrieveFeeComponentList', 'mnMnu_16', '$hbid', {
+  feeKinds: reads('retrieveFeeComponentList', 'addFee', '$hbid', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
   }),
   /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based, `owed` the newer one of a refusal. */
   addCharge: adds(
     'saveDraftS',
-    'mnMnu_16',
+    'addFee',
     `${newLine} student:student $session class billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
     { owed: as<string | undefined>('dt') },
   ),
@@ -86,18 +86,18 @@ export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) =>
   (type === 'credit' ? -1 : 1) * signedPaise(due);
 
 export const duesService = service('dwrCoachingOVService', {
-  balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype $session', {
+  balances: reads('getStuBtchBal', 'addFee', 'place:place $bid $otype $session', {
     students: 'schRes: name id balance phones student=xd',
   }),
   /** `batch`: for which a coaching student pays, the newest one. */
-  dues: reads('getDuesLst', 'mnMnu_4', '$bid $otype $session', {
+  dues: reads('getDuesLst', 'dues', '$bid $otype $session', {
     students: 'schRes: id name balance phones place classId? batch? student=xd',
   }),
-  duesLines: reads('getDuesComp', 'mnMnu_4', '$bid student:student $otype', {
+  duesLines: reads('getDuesComp', 'dues', '$bid student:student $otype', {
     lines: `schRes: name day amount type:${lineType}`,
   }),
   /** `sms`: also by SMS, not in the app alone. */
-  remind: does('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
+  remind: does('feeNotify', 'dues', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
@@ -112,16 +112,16 @@ export const accountService = service(
      */
     book: does(
       'addFees',
-      'mnMnu_16',
+      'addFee',
       'type:P|D|C mode:mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
       { owed: as<string>('dt') },
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
-    bookings: reads('getUnbldTrans', 'mnMnu_16', 'student:student $bid $otype', {
+    bookings: reads('getUnbldTrans', 'addFee', 'student:student $bid $otype', {
       bookings: `schRes: day type:${chargeType} amount note? mode? receipt?`,
     }),
     /** What came for a batch: in all, and between two days. */
-    collected: reads('getBtchTrans', 'mnMnu_23', 'place:batch $bid from:day to:day $otype', {
+    collected: reads('getBtchTrans', 'finance', 'place:batch $bid from:day to:day $otype', {
       total: as<string>('xl'),
       days: 'schRes: day amount',
     }),

@@ -1,7 +1,7 @@
 /** Earnings ("C") and expenses ("D") of a branch. */
 import { adds, does, reads, service, takesBack } from '../service.ts';
 
-const sees = ['mnMnu_6', 'mnMnu_7', 'mnMnu_23'] as const;
+const sees = ['earnings', 'expenses', 'finance'] as const;
 /** `status`: "A" active, "C" cancelled; `mode`: a payment mode, or "X" for all; both days belong to the range. */
 const query = '$bid type status mode from to $otype';
 
@@ -15,12 +15,12 @@ export const ledgerService = service('dwrCoachingOVService', {
   cancelBooking: takesBack('cnclTran', sees, 'id:booking $otype'),
   addBooking: adds(
     'addLdgrTrans',
-    'mnMnu_18',
+    'addBooking',
     'mode:mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid',
   ),
 
   /** Sends the password that a deletion asks for. */
-  sendDeletionCode: does('addOtp', 'mnMnu_23', '$eovid $bid $otype'),
+  sendDeletionCode: does('addOtp', 'finance', '$eovid $bid $otype'),
   /** Both days are "0" for everything. */
-  deleteBookings: takesBack('delBranchTrans', 'mnMnu_23', '$eovid $bid code from to $otype'),
+  deleteBookings: takesBack('delBranchTrans', 'finance', '$eovid $bid code from to $otype'),
 });

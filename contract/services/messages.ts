@@ -2,10 +2,10 @@
 import { adds, as, reads, service } from '../service.ts';
 
 export const messageService = service('dwrCoachingOVService', {
-  count: reads('getSmsTrackCount', 'mnMnu_8', '$bid $otype', { count: as<number>('result') }),
-  messages: reads('getSmsTrack', 'mnMnu_8', '$bid direction anchor $otype', {
+  count: reads('getSmsTrackCount', 'sentSms', '$bid $otype', { count: as<number>('result') }),
+  messages: reads('getSmsTrack', 'sentSms', '$bid direction anchor $otype', {
     rows: 'schRes: date text used balance? id',
   }),
   /** `audience`: "A" all, "S" students, "T" staff, "C" the class `to`, "E" the place, "X" the numbers, joined by ",". */
-  send: adds('sendSms', ['mnMnu_5', 'mnMnu_15'], 'audience text:words1000 to class $bid $hbid $otype $eovid $session'),
+  send: adds('sendSms', ['enquiries', 'addSms'], 'audience text:words1000 to class $bid $hbid $otype $eovid $session'),
 });

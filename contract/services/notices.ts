@@ -4,12 +4,12 @@ import { adds, as, reads, service, sets } from '../service.ts';
 export const noticeService = service('dwrCoachingOVService', {
   addNotice: adds(
     'addNotice',
-    'mnMnu_17',
+    'addNotice',
     'title text audience:A|E|S $bid $eovid $bid ids[] names[] files website:yes $otype',
   ),
-  count: reads('getNoticeCount', 'mnMnu_21', '$bid $otype', { count: as<number>('result') }),
-  notices: reads('getNoticeList', 'mnMnu_21', '$bid direction anchor $otype', {
+  count: reads('getNoticeCount', 'notices', '$bid $otype', { count: as<number>('result') }),
+  notices: reads('getNoticeList', 'notices', '$bid direction anchor $otype', {
     rows: 'schRes: id text author date website:yes files?',
   }),
-  showOnWebsite: sets('updNotWstat', 'mnMnu_21', 'website:yes id:notice $otype'),
+  showOnWebsite: sets('updNotWstat', 'notices', 'website:yes id:notice $otype'),
 });

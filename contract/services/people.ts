@@ -12,7 +12,7 @@ export const documentTypes = [
   { value: '4', label: 'Others' },
 ];
 
-const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
+const keeps = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
 /**
@@ -29,21 +29,21 @@ export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: students who are no longer there. */
-  students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype $session', {
+  students: reads('getStuList', 'students', 'place:place $bid $otype $session', {
     students:
       'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
-  endStudents: takesBack('terminateStudent', 'mnMnu_2', 'id:student[] reason:words500 $eovid $bid $otype'),
-  takeBackStudent: takesBack('revertTer', 'mnMnu_2', 'place? id:student $eovid $bid $otype'),
+  endStudents: takesBack('terminateStudent', 'students', 'id:student[] reason:words500 $eovid $bid $otype'),
+  takeBackStudent: takesBack('revertTer', 'students', 'place? id:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
-  nextAdmissionId: reads('getAdmId', 'mnMnu_10', 'year $bid $otype', { id: as<string | null>('res') }),
+  nextAdmissionId: reads('getAdmId', 'addStudent', 'year $bid $otype', { id: as<string | null>('res') }),
   /** `fee`: charges the admission fee. Answers the opaque id of the new student. */
   admitStudent: adds(
     'setStudentDetailsS',
-    'mnMnu_10',
+    'addStudent',
     `${newcomer} $bid $hbid $otype $eovid day mother father address mail blood?`,
     {
       key: as<string>('xl'),
@@ -51,16 +51,16 @@ export const peopleService = service('dwrCoachingOVService', {
   ),
 
   /** `ended`: who worked here. */
-  staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', {
+  staff: reads('getEmpList', 'colleagues', '$bid $otype', {
     staff: `schRes: id name phone ended:1/0 mail? photo? other? ${personal}`,
   }),
-  addColleague: adds('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender blood?', {
+  addColleague: adds('setEmpDetails', 'colleagues', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),
   }),
   /** `ends`: or appoints again. */
   endMember: sets('updStat', keeps, 'id:member ends:yes role $bid $otype'),
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
-  changeRights: sets('updEmpAccess', 'mnMnu_3', 'id:member access $bid $otype before?'),
+  changeRights: sets('updEmpAccess', 'colleagues', 'id:member access $bid $otype before?'),
 
   /** Documents, of staff the rights, of a coaching student the batches: `ended` are those that were left. */
   details: reads('getEmpDtls', keeps, 'role id:member $bid $otype', {
@@ -97,7 +97,7 @@ export const placeService = service(
      */
     places: reads(
       'getStuLstBtch',
-      ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'],
+      ['students', 'addStudent', 'addSms', 'addFee', 'promotion'],
       'list $bid $otype $session',
       {
         places: 'schRes: className name id students# classId promoted:yes? waiting# earlier:yes?',
@@ -112,14 +112,14 @@ export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 /** `key` is somebody's opaque id. */
 const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
 const family = 'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
-export const profile = ['mnMnu_36', 'mnMnu_2', 'mnMnu_10', 'mnMnu_16', 'mnMnu_4'] as const;
+export const profile = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
 
 /** A search answers no more than these; whoever writes on finds the others. */
 export const searchLimit = 100;
 /** Finding people, and the whole picture of a student. */
 export const profileService = service('dwrChatService', {
   /** `session`: id, first and last day of the academic session, joined by "@". */
-  search: reads('dashSearch', 'mnMnu_36', '$otype $hbid text session', {
+  search: reads('dashSearch', 'search', '$otype $hbid text session', {
     people: `userDetailsList: role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
     session: as<string>('sesId'),
   }),

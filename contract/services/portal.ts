@@ -72,5 +72,5 @@ export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
 export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
-  send: adds('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text:words1000'),
+  send: adds('sendProfileSMS', ['enquiries', 'addSms'], 'key:colleague text:words1000'),
 });

@@ -11,14 +11,14 @@ const contact = 'remark:words100 name:words100 phone mail:text50';
  * stood there, so that two who edit the same thing lose nothing.
  */
 export const promotionService = service('dwrCommunityGroupService', {
-  addPromotion: adds('addPromotion', 'mShare', `$bid reach ${banner} $otype`, made),
-  changePromotion: sets('updPromotion', 'mShare', `reach ${banner} id:ownPromotion changed? seen[]`),
+  addPromotion: adds('addPromotion', 'share', `$bid reach ${banner} $otype`, made),
+  changePromotion: sets('updPromotion', 'share', `reach ${banner} id:ownPromotion changed? seen[]`),
   publishPromotion: sets(
     'updPromotionStat',
-    'mShare',
+    'share',
     'published:yes id:ownPromotion reach? kind? $otype heading? subheading?',
   ),
-  deletePromotion: takesBack('delPromotion', 'mShare', 'id:ownPromotion'),
+  deletePromotion: takesBack('delPromotion', 'share', 'id:ownPromotion'),
 
   page: reads('getPromotionHd', 'anyone', 'id:promotion', {
     details: 'schRes: id heading text',
@@ -26,13 +26,13 @@ export const promotionService = service('dwrCommunityGroupService', {
     notes: 'subMrk: _ text time',
     pictures: 'maxList: _ name size# file',
   }),
-  addDetail: adds('addPromotionHd', 'mShare', 'promotion:ownPromotion heading:words100 text:text1000', made),
-  changeDetail: sets('updPromotionHd', 'mShare', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),
-  deleteDetail: takesBack('delPromotionHd', 'mShare', 'id:promotionDetail'),
-  addContact: adds('addPromotionCtc', 'mShare', `promotion:ownPromotion ${contact}`, made),
-  changeContact: sets('updPromotionCtc', 'mShare', `${contact} id:promotionContact changed? seen[]`),
-  deleteContact: takesBack('delPromotionCtc', 'mShare', 'id:promotionContact'),
-  announce: adds('addPromotionNotify', 'mShare', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
-  addPictures: adds('addPromotionGal', 'mShare', 'promotion:ownPromotion files[]'),
-  deletePicture: takesBack('delPromotionGal', 'mShare', 'file promotion:ownPromotion'),
+  addDetail: adds('addPromotionHd', 'share', 'promotion:ownPromotion heading:words100 text:text1000', made),
+  changeDetail: sets('updPromotionHd', 'share', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),
+  deleteDetail: takesBack('delPromotionHd', 'share', 'id:promotionDetail'),
+  addContact: adds('addPromotionCtc', 'share', `promotion:ownPromotion ${contact}`, made),
+  changeContact: sets('updPromotionCtc', 'share', `${contact} id:promotionContact changed? seen[]`),
+  deleteContact: takesBack('delPromotionCtc', 'share', 'id:promotionContact'),
+  announce: adds('addPromotionNotify', 'share', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
+  addPictures: adds('addPromotionGal', 'share', 'promotion:ownPromotion files[]'),
+  deletePicture: takesBack('delPromotionGal', 'share', 'file promotion:ownPromotion'),
 });

@@ -4,26 +4,26 @@ import { adds, as, type RowOf, reads, service, sets, takesBack } from '../servic
 const route = 'name bus registration busPhone driver driverPhone';
 
 export const routeService = service('dwrVTService', {
-  routes: reads('getRoute', 'chlTrkBtn', '$bid $otype $role $eovid', {
+  routes: reads('getRoute', 'buses', '$bid $otype $role $eovid', {
     routes: `mrkList: ${route} _ _ _ id travellers#`,
   }),
-  addRoute: adds('addRoute', 'chlTrkBtn', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
-  changeRoute: sets('updRoute', 'chlTrkBtn', `${route} id:route changed?`),
-  deleteRoute: takesBack('delRoute', 'chlTrkBtn', 'id:route'),
+  addRoute: adds('addRoute', 'buses', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
+  changeRoute: sets('updRoute', 'buses', `${route} id:route changed?`),
+  deleteRoute: takesBack('delRoute', 'buses', 'id:route'),
   /** The places whose students can travel. */
-  places: reads('selClsSec', 'chlTrkBtn', '$bid $otype', { places: 'schRes: name _ _ id title' }),
+  places: reads('selClsSec', 'buses', '$bid $otype', { places: 'schRes: name _ _ id title' }),
   /** `travels`: the id by which a student is taken off the route. */
-  students: reads('getSecStu', 'chlTrkBtn', '$bid $otype route:route place:place', {
+  students: reads('getSecStu', 'buses', '$bid $otype route:route place:place', {
     students: 'schRes: name id travels?',
   }),
   /** Those of the place who are to travel. `changed`: whom the caller put on or took off; the others stay as they are. */
-  chooseTravellers: sets('addRouteMap', 'chlTrkBtn', 'route:route students:student[] $bid place:place? changed?'),
-  travellers: reads('getRouteList', 'chlTrkBtn', '$bid route:route $otype', {
+  chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
+  travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),
-  removeTraveller: takesBack('delRouteMap', 'chlTrkBtn', 'id:traveller'),
+  removeTraveller: takesBack('delRouteMap', 'buses', 'id:traveller'),
   /** `channel`: "A" in the app, "S" by SMS. */
-  send: adds('routeSmsSend', 'chlTrkBtn', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
+  send: adds('routeSmsSend', 'buses', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
 });
 export type Route = RowOf<typeof routeService, 'routes', 'routes'>;
 export type Traveller = RowOf<typeof routeService, 'travellers', 'travellers'>;

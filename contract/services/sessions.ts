@@ -5,26 +5,26 @@ export const longestSession = 366;
 
 export const sessionService = service('dwrCoachingOVService', {
   /** `active`: the institute works in it; `shown`: who sees it. */
-  sessions: reads('getSesLst', 'mnMnu_29', '$hbid $role $otype', {
+  sessions: reads('getSesLst', 'sessions', '$hbid $role $otype', {
     sessions: 'schRes: id name starts ends active:P/W shown:all-YY|staff-YN|students-NY|nobody-NN',
   }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
-  addSession: adds('addSession', 'mnMnu_29', 'name:words50 starts ends copy $hbid $otype', {
+  addSession: adds('addSession', 'sessions', 'name:words50 starts ends copy $hbid $otype', {
     id: as<number>('lastInsertId'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
-  changeSession: sets('updateSession', 'mnMnu_29', 'id:session name:words50 starts ends $hbid $otype changed?'),
+  changeSession: sets('updateSession', 'sessions', 'id:session name:words50 starts ends $hbid $otype changed?'),
   /** `what` names the field; of `shown`, `changed` says who was switched: "staff" or "students". */
   switchSession: sets(
     'updateSesStatus',
-    'mnMnu_29',
+    'sessions',
     'id:session value:open-P|closed-W|all-YY|staff-YN|students-NY|nobody-NN what:active-1|shown-2 $otype changed?',
   ),
 
   /** Four lists in step: where students come from and go to. `charges`: also charges what their new class costs. */
   promoteStudents: does(
     'promoteStudent',
-    'mnMnu_34',
+    'promotion',
     'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges:yes $ovid',
   ),
 });

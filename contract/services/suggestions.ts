@@ -2,8 +2,8 @@
 import { adds, as, reads, service } from '../service.ts';
 
 export const suggestionService = service('dwrCoachingOVService', {
-  count: reads('getSuggCount', 'mnMnu_24', '$bid $otype $session', { count: as<number>('result') }),
-  suggestions: reads('getSuggList', 'mnMnu_24', '$bid direction anchor $otype $session', {
+  count: reads('getSuggCount', 'suggestions', '$bid $otype $session', { count: as<number>('result') }),
+  suggestions: reads('getSuggList', 'suggestions', '$bid direction anchor $otype $session', {
     rows: 'schRes: id title text sender date class',
   }),
 });

@@ -20,20 +20,20 @@ export const videoService = service('dwrCommunityGroupService', {
   categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
     categories: `schRes: ${categories}`,
   }),
-  addCategory: adds('addVdoCat', 'mShare', `$bid $oid $otype ${category} place?`, {
+  addCategory: adds('addVdoCat', 'share', `$bid $oid $otype ${category} place?`, {
     ...made,
     ...site,
   }),
-  changeCategory: sets('updVdoCat', 'mShare', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
-  deleteCategory: takesBack('delVdoCat', 'mShare', 'id:videoCategory place?'),
+  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
+  deleteCategory: takesBack('delVdoCat', 'share', 'id:videoCategory place?'),
 
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
   watch: sets('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
-  addVideo: adds('addVdoUrl', 'mShare', 'category:videoCategory video title:words200 picture? place?', made),
-  changeVideo: sets('updVdoUrl', 'mShare', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
+  addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? place?', made),
+  changeVideo: sets('updVdoUrl', 'share', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
   /** `place`: "W" the app, "WB" the website. */
-  publishVideo: sets('updVdoUrlStat', 'mShare', 'published:yes place id:libraryVideo'),
-  deleteVideo: takesBack('delVdoUrl', 'mShare', 'id:libraryVideo place?'),
+  publishVideo: sets('updVdoUrlStat', 'share', 'published:yes place id:libraryVideo'),
+  deleteVideo: takesBack('delVdoUrl', 'share', 'id:libraryVideo place?'),
 });

@@ -80,7 +80,7 @@ export function closed(caller: Caller, { name, starts, ends }: AcademicSession):
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
   if (today() <= ends) return undefined;
   const over = `The session ${name} has ended.`;
-  if (holds(caller, 'mnMnu_34')) return refuse(`${over} Please promote its students: Erp, More, Promote Students.`);
+  if (holds(caller, 'promotion')) return refuse(`${over} Please promote its students: Erp, More, Promote Students.`);
   return refuse(`${over} ${administratorOf(caller)} can promote its students, and say who teaches them now.`);
 }
 const administratorOf = ({ branch }: Caller) =>

@@ -25,7 +25,7 @@ export const sessionsOf = (caller: Caller) =>
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
     caller.session,
     caller.head,
-    Number(holds(caller, 'mnMnu_34')),
+    Number(holds(caller, 'promotion')),
     caller.session,
   );
 export const classesOf = ({ branch, head }: Caller, session: number | null) =>

@@ -25,7 +25,7 @@ export interface Page {
 }
 
 /** Runs the community: an administrator, or staff with the right to. */
-export const isManager = (caller: Caller) => holds(caller, 'mShare');
+export const isManager = (caller: Caller) => holds(caller, 'share');
 /** Whom something is for, by its id. Those of branches and institutes may meet: then it is the branch that is meant. */
 export const isWholeInstitute = ({ organisation, branch }: Caller, id: string) =>
   id === String(organisation) && id !== String(branch);

@@ -19,7 +19,7 @@ import type { Caller } from './accounts.ts';
 import { fullName } from './names.ts';
 import { opaque, reveal } from './secrets.ts';
 
-export const managesCourses = (caller: Caller) => holds(caller, 'mLMS');
+export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
 /** The classes and batches that a student is in. */
 export const attended = '(select class, section from belongs where account = :account)';

@@ -37,7 +37,7 @@ function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (access === 'T') return !caller.student;
   if (access !== 'S') return false;
   // Who looks after the drive could not tell otherwise why a name is taken.
-  return holds(caller, 'mnMnu_32') || !!store.one(`${classQuery} and c.id = ?`, id, caller.class);
+  return holds(caller, 'drive') || !!store.one(`${classQuery} and c.id = ?`, id, caller.class);
 }
 
 const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({

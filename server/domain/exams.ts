@@ -64,7 +64,7 @@ export function draftByKey(caller: Caller, key: string) {
 export const writesExams = (caller: Caller) =>
   managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
 export const publishes = (caller: Caller, { practice }: Pick<Exam, 'practice'>) =>
-  practice === 1 || managesCourses(caller) || holds(caller, 'exmGrpBtn');
+  practice === 1 || managesCourses(caller) || holds(caller, 'publishExams');
 
 /** "2026-07-15" and "09:30" of a moment, as people in India read them. */
 export const dayOf = (time: number) => wireTime(time).slice(0, 10);

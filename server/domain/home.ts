@@ -38,7 +38,7 @@ const learning = `select e.account from enrolment e join account a on a.id = e.a
 /** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
 const figures = {
   sections: [
-    'mnMnu_1',
+    'batches',
     ({ branch, session, today }) =>
       session
         ? number(
@@ -52,14 +52,17 @@ const figures = {
             today,
           ),
   ],
-  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning}) e`, { branch, session })],
+  students: [
+    'students',
+    ({ branch, session }) => number(`select count(*) n from (${learning}) e`, { branch, session }),
+  ],
   staff: [
-    'mnMnu_3',
+    'colleagues',
     ({ branch }) =>
       number("select count(*) n from account where branch = ? and role not in ('S', 'I') and active = 1", branch),
   ],
   dues: [
-    'mnMnu_4',
+    'dues',
     ({ branch }) =>
       rupees(
         number(
@@ -71,12 +74,12 @@ const figures = {
       ),
   ],
   enquiries: [
-    'mnMnu_5',
+    'enquiries',
     ({ branch }) => number('select count(*) n from enquiry where branch = ? and open = 1', branch),
   ],
-  earning: ['mnMnu_6', asked => money('C', asked)],
-  expense: ['mnMnu_7', asked => money('D', asked)],
-  sms: ['mnMnu_8', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
+  earning: ['earnings', asked => money('C', asked)],
+  expense: ['expenses', asked => money('D', asked)],
+  sms: ['sentSms', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
   logins: [
     'admin',
     ({ branch, session }) =>

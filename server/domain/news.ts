@@ -21,10 +21,10 @@ const toPeople = {
 };
 /** These are for whoever in the office may read the record itself. */
 const toOffice = {
-  Leave: { locked: 'Leave application', readers: 'mnMnu_2' },
-  'Suggestion Box': { locked: 'New suggestion', readers: 'mnMnu_24' },
-  Enquiry: { locked: 'Enquiries to answer today', readers: 'mnMnu_5' },
-  Access: { locked: 'Rights of a colleague', readers: 'mnMnu_3' },
+  Leave: { locked: 'Leave application', readers: 'students' },
+  'Suggestion Box': { locked: 'New suggestion', readers: 'suggestions' },
+  Enquiry: { locked: 'Enquiries to answer today', readers: 'enquiries' },
+  Access: { locked: 'Rights of a colleague', readers: 'colleagues' },
 } as const satisfies Record<string, { locked: string; readers: Right }>;
 type PersonalKind = keyof typeof toPeople;
 

@@ -2,7 +2,7 @@
 import { isMail } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
-import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
+import { accessText, holds, holdsToken, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { bloodGroups } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
@@ -41,8 +41,8 @@ export function studentOf(caller: Caller, id: string) {
 export function keptBy(caller: Caller, id: string) {
   const member = memberOf(caller, id);
   if (!member) return undefined;
-  const rights = { S: 'mnMnu_2', A: 'admin' } as const;
-  return holds(caller, rights[member.role as keyof typeof rights] ?? 'mnMnu_3') ? member : undefined;
+  const rights = { S: 'students', A: 'admin' } as const;
+  return holds(caller, rights[member.role as keyof typeof rights] ?? 'colleagues') ? member : undefined;
 }
 
 /** The same, with the reason for a colleague who is on the list all the same. */
@@ -211,7 +211,7 @@ export const change = (
 
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
-const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holds(caller, token as Token));
+const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
 /** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
 export function grant(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;

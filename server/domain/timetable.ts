@@ -18,7 +18,7 @@ export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay(
 export function slotsOf(caller: Caller, date: string) {
   const { branch, student, account } = caller;
   const ofPerson = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
-  const all = holds(caller, 'mERP');
+  const all = holds(caller, 'erp');
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select ${fullName} teacher,
        c.name || ' - ' || s.name course, u.name subject, l.starts, l.ends,

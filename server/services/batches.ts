@@ -34,7 +34,7 @@ serve(batchService, {
 
   saveBatch(caller, { id, change, changed, until, ...sent }) {
     const adds = change === '2';
-    if (!holds(caller, adds ? 'mnMnu_12' : 'mnMnu_1')) return notAllowed;
+    if (!holds(caller, adds ? 'addBatch' : 'batches')) return notAllowed;
     const batch = adds ? undefined : batchOf(caller, id);
     const course = adds ? classOf(caller, String(id))?.id : batch?.class;
     if (!course) return notAllowed;

@@ -32,7 +32,7 @@ serve(schoolHome, {
       sessions: [],
       classes: classesOf(caller, caller.session),
       payables: [],
-      waiting: holds(caller, 'mnMnu_34') ? waitingToday(caller) : null,
+      waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
     };
     if (caller.student) {
       const balance = balanceOf(caller.account);

@@ -37,7 +37,7 @@ function numbersOf(caller: Caller, audience: string, to: string) {
     return numbers.every(isPhone) ? numbers : undefined;
   }
   // Whoever may only write to people who ask has their numbers.
-  if (!holds(caller, 'mnMnu_15')) return undefined;
+  if (!holds(caller, 'addSms')) return undefined;
   return groupsOf(caller, audience, to)?.flatMap(group => reach(group).map(({ phone }) => phone));
 }
 function groupsOf(caller: Caller, audience: string, to: string): Group[] | undefined {

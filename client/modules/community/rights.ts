@@ -9,7 +9,7 @@ const rightsOf = (access: string | null) => ({
   manages: isAdmin || (access ?? '').split(/[@,]/).includes('mShare'),
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
-export const rights = store(rightsOf(mayUse('mShare') ? 'mShare' : account.access));
+export const rights = store(rightsOf(mayUse('share') ? 'mShare' : account.access));
 
 /** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
 export async function loadRights() {

@@ -17,7 +17,7 @@ export interface Entry {
 }
 export const isOffered = ({ right, only = account.type }: Entry) => only === account.type && may(right);
 
-const state = store({ manages: may('mLMS') });
+const state = store({ manages: may('learn') });
 export const managesCourses = () => state.manages;
 /** The server's word: the right can be given and taken while the account is open. */
 export const learnRight = (manages: boolean) => void Object.assign(state, { manages });

@@ -40,7 +40,7 @@ async function openCourse(course: Class) {
     return found?.batches;
   };
   if (!(await batches.load(read))) return;
-  const add = may('mnMnu_12') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
+  const add = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
   const open = (batch: Batch) => {
     batches.open(batch);
     return openBatch(batch, choices!);

@@ -10,7 +10,7 @@ import { may } from '../institute.ts';
 import { current, type DriveRow, drive, openFolder } from './open-folder.ts';
 
 /** Folders of the first level are looked after by those who may. The institute's file says which lie in them. */
-const mayKeep = () => drive.path.length === 1 && may('mnMnu_32');
+const mayKeep = () => drive.path.length === 1 && may('drive');
 const folders = () => import('./folders.ts');
 
 const folderRow = (folder: DriveRow) => {
@@ -29,7 +29,7 @@ const folderRow = (folder: DriveRow) => {
 };
 
 const removal = (file: Attachment) => {
-  const key = may('mnMnu_32') && drive.own.get(file.id);
+  const key = may('drive') && drive.own.get(file.id);
   return key
     ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await folders()).removeFile(key, file)}>
         ${icon('bin')}</button>`
@@ -59,7 +59,7 @@ export function driveView(): TemplateResult {
         : ''
     }
     ${
-      path.length > 2 && may('mnMnu_32')
+      path.length > 2 && may('drive')
         ? html`<button class="add-folder" @click=${async () => (await folders()).addFiles(current().id, current().name)}>
             ${icon('handOn')}Add Files</button>`
         : ''

@@ -51,7 +51,7 @@ async function showThose({ id }: Class) {
     title: 'Enquiry',
     stays: true,
     actions: () => [
-      ...(WEB && may('mnMnu_9') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
+      ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
       { label: 'Send SMS', run: writeToListed },
     ],
     view: () =>

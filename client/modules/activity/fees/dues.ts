@@ -45,7 +45,7 @@ async function showLines({ id, name }: Owing) {
 function open(student: Owing) {
   owing.open(student);
   const { name, student: key, place: where, classId, batch } = student;
-  if (!may('mnMnu_16')) return showLines(student);
+  if (!may('addFee')) return showLines(student);
   if (isSchool) return receiveFee({ name, key, place: batch, classId, where });
   return bookFee(student, { id: batch ?? '', classId: classId ?? '', name: where });
 }

@@ -124,7 +124,7 @@ export async function showReceipts(student?: Student) {
   const isCancellable = (receipt: Receipt) =>
     receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always';
   function cancelling(receipt: Receipt) {
-    if (!student || !may('mnMnu_16')) return '';
+    if (!student || !may('addFee')) return '';
     return isCancellable(receipt)
       ? html`<button class="main soft" @click=${() => cancel(receipt, student)}>Cancel Receipt</button>`
       : receipt.stays && html`<p class="hint">${receipt.stays}</p>`;

@@ -122,7 +122,7 @@ const noticeRow = (notice: Notice) => {
 const list: Screen = {
   title: 'Notice',
   look: 'notices',
-  actions: () => (WEB && may('mnMnu_17') ? [{ label: '+ Notice', run: writeNotice }] : []),
+  actions: () => (WEB && may('addNotice') ? [{ label: '+ Notice', run: writeNotice }] : []),
   view: () => sent.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
 };
 export async function showNotices() {

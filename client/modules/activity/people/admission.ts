@@ -148,5 +148,5 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
   if (!admitted) return undefined;
   void refreshInstitute();
   const id = String(admitted.id);
-  return async () => may('mnMnu_2') && (await import('./students.ts')).openNew(id, place.id);
+  return async () => may('students') && (await import('./students.ts')).openNew(id, place.id);
 }

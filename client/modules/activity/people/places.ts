@@ -48,7 +48,7 @@ const columns = {
 const noBatches = (): Nothing => ({
   text: 'No batches yet',
   hint: 'Students are listed by batch.',
-  ...(may('mnMnu_12') && {
+  ...(may('addBatch') && {
     action: { label: 'Add Batch', run: async () => (await import('../batches/batches.ts')).chooseCourse() },
   }),
 });

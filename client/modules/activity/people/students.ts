@@ -49,7 +49,8 @@ async function openPlace(place: Place) {
     title: 'Student List',
     look: 'people',
     stays: true,
-    actions: () => (WEB && !place.earlier && may('mnMnu_10') ? [{ label: '+ Student', run: () => admit(place) }] : []),
+    actions: () =>
+      WEB && !place.earlier && may('addStudent') ? [{ label: '+ Student', run: () => admit(place) }] : [],
     view: () => html`<h2 class="section">${placeName(place)}</h2>
       ${students.view(student => personRow(student, () => openStudent(student), students.isBeside(student)), {
         label: 'Students',

@@ -18,7 +18,7 @@ export const ways: Way[] = [
 
 /** What the student owes and what can be done about it, for those who take fees. */
 export const feeBlock = (student: Student, fee: string) =>
-  may('mnMnu_16')
+  may('addFee')
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(fee)}</b></span>
         <button class="chip ${Number(fee) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>

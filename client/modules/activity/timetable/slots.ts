@@ -22,7 +22,7 @@ const dayButton = (name: string, weekday: number) => {
 };
 
 /** Teachers see their own lessons; everybody else sees those of one teacher at a time. */
-const choosesTeacher = () => isStudent || may('mERP');
+const choosesTeacher = () => isStudent || may('erp');
 function teacherChoice() {
   const teachers = new Map(institute.slots.map(({ teacherId, teacher }) => [teacherId, teacher]));
   const chosen = state.of === institute.slots ? state.teacher : [...teachers.keys()][0];

@@ -70,7 +70,7 @@ const tools: Tool[] = [
     place: 'card',
     label: 'ATT RPT',
     about: ({ name }) => `Attendance of ${name}`,
-    when: group => isStaffOfSchool(group) && mayUse('mChat'),
+    when: group => isStaffOfSchool(group) && mayUse('chat'),
     open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group),
   },
 ];
