@@ -23,7 +23,7 @@ const groupNamed = (branch: number, name: string) =>
   )!.id;
 const join = (group: number, branch: number, names: string) => {
   for (const name of names.split(' '))
-    store.run('insert into chat_member(chat_group, account) values (?, ?)', group, member(branch, name).id);
+    store.put('chat_member', { chat_group: group, account: member(branch, name).id });
 };
 
 /**

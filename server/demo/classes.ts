@@ -24,31 +24,23 @@ const branchOf = (organisation: number, name: string) =>
 function addSessions(branch: number) {
   const year = Number(today().slice(0, 4)) - (today().slice(5) < '04-01' ? 1 : 0);
   return [year - 1, year, year + 1].map(first =>
-    store.insert(
-      'insert into academic_session(branch, name, starts, ends) values (?, ?, ?, ?)',
+    store.add('academic_session', {
       branch,
-      `${first}-${String(first + 1).slice(2)}`,
-      `${first}-04-01`,
-      `${first + 1}-03-31`,
-    ),
+      name: `${first}-${String(first + 1).slice(2)}`,
+      starts: `${first}-04-01`,
+      ends: `${first + 1}-03-31`,
+    }),
   );
 }
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;
   const position = Number(name);
-  const id = store.insert(
-    'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-    head,
-    session,
-    name,
-    position + 1,
-    position,
-  );
+  const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
   for (const place of branches)
     for (const section of sections.split(' ').filter(Boolean))
-      store.run('insert into section(class, branch, name) values (?, ?, ?)', id, place, section);
+      store.put('section', { class: id, branch: place, name: section });
   for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History'])
-    store.run('insert into subject(branch, class, name) values (?, ?, ?)', head, id, subject);
+    store.put('subject', { branch: head, class: id, name: subject });
 }
 
 export function fillInstitutes() {

@@ -349,18 +349,16 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     );
   // The newest has the highest number, as everywhere.
   for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
-    const post = store.insert(
-      'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-      ids.get(page),
+    const post = store.add('post', {
+      page: ids.get(page),
       organisation,
-      pages.find(({ name }) => name === page)!.wide ? null : branch,
-      account(by),
+      branch: pages.find(({ name }) => name === page)!.wide ? null : branch,
+      author: account(by),
       text,
-      picture && toEntry(addPicture(account(by), 'POST', picture)),
-      time - hours * hour,
-    );
-    for (const name of loves?.split(',') ?? [])
-      store.run('insert into post_love(post, account) values (?, ?)', post, account(name));
+      files: picture && toEntry(addPicture(account(by), 'POST', picture)),
+      created: time - hours * hour,
+    });
+    for (const name of loves?.split(',') ?? []) store.put('post_love', { post, account: account(name) });
     store.run(
       `insert into post_news(kind, post, actor, organisation, created) values ('N', ?, ?, ?, ?)`,
       post,
@@ -370,13 +368,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     );
     for (const [index, [name, comment]] of comments.entries()) {
       const written = time - hours * hour + ((index + 1) * hour) / 3;
-      const id = store.insert(
-        'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
-        post,
-        account(name),
-        comment,
-        written,
-      );
+      const id = store.add('post_comment', { post, author: account(name), text: comment, created: written });
       if (name !== by)
         store.run(
           `insert into post_news(kind, post, comment, actor, recipient, created) values ('P', ?, ?, ?, ?, ?)`,

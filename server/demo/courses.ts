@@ -124,27 +124,15 @@ function fill(text: string, { branch, author, studied, batches = [] }: Place) {
         'select count(*) count from learning_subject where branch = ?',
         branch,
       )!;
-      at.subject = store.insert(
-        'insert into learning_subject(branch, name, colour) values (?, ?, ?)',
-        branch,
-        title,
-        colours[count % colours.length],
-      );
-      store.run('insert into subject_class(learning_subject, class) values (?, ?)', at.subject, studied);
-      store.run('insert into subject_author(learning_subject, account) values (?, ?)', at.subject, author);
+      at.subject = store.add('learning_subject', { branch, name: title, colour: colours[count % colours.length] });
+      store.put('subject_class', { learning_subject: at.subject, class: studied });
+      store.put('subject_author', { learning_subject: at.subject, account: author });
     } else if (sign === '##') {
       const name = title.replace(/^! /, '');
-      at.chapter = store.insert(
-        'insert into chapter(learning_subject, name, published) values (?, ?, ?)',
-        at.subject,
-        name,
-        Number(name === title),
-      );
+      at.chapter = store.add('chapter', { learning_subject: at.subject, name, published: Number(name === title) });
       at.topics = [];
-      for (const batch of batches)
-        store.run('insert into batch_chapter(section, chapter) values (?, ?)', batch, at.chapter);
-    } else if (sign === '-')
-      at.topics = [{ id: store.insert('insert into topic(chapter, name) values (?, ?)', at.chapter, title) }];
+      for (const batch of batches) store.put('batch_chapter', { section: batch, chapter: at.chapter });
+    } else if (sign === '-') at.topics = [{ id: store.add('topic', { chapter: at.chapter, name: title }) }];
     else if (sign === '>') addMaterial(owner, 'S', at.chapter, { title, text: body }, at.topics);
     else if (sign === '=') addMaterial(owner, 'V', at.chapter, { title: body, link: title }, at.topics);
     else if (sign === '+') {

@@ -11,16 +11,15 @@ export function addEnquiries(branch: number, people: string[]) {
     branch,
   );
   for (const [index, name] of people.entries()) {
-    const enquiry = store.insert(
-      'insert into enquiry(branch, class, name, phone, level, source, reminder) values (?, ?, ?, ?, ?, ?, ?)',
+    const enquiry = store.add('enquiry', {
       branch,
-      classes[index % classes.length]?.id,
+      class: classes[index % classes.length]?.id,
       name,
-      `55501001${String(index).padStart(2, '0')}`,
-      'LMH'[index % 3],
-      String((index % 5) + 1),
-      dayFrom(index - 1),
-    );
+      phone: `55501001${String(index).padStart(2, '0')}`,
+      level: 'LMH'[index % 3],
+      source: String((index % 5) + 1),
+      reminder: dayFrom(index - 1),
+    });
     store.run("insert into enquiry_remark(enquiry, text, time) values (?, 'Asked for the fees', ?)", enquiry, now());
   }
 }

@@ -8,8 +8,7 @@ export function addMarkedSubjects(main: number) {
     main,
   );
   for (const { id } of classes)
-    for (const name of ['Science Practical', 'Drawing'])
-      store.run('insert into subject(branch, class, name) values (?, ?, ?)', main, id, name);
+    for (const name of ['Science Practical', 'Drawing']) store.put('subject', { branch: main, class: id, name });
 }
 export function fillMarks() {
   for (const { id } of store.all<{ id: number }>("select id from term_exam where name = 'Unit Test' order by id"))
@@ -29,13 +28,6 @@ function markAll(exam: number) {
     const absent = at % 20 === 17;
     const share = 0.55 + ((at * 37) % 43) / 100;
     const marks = absent ? null : graded ? [10, 9, 8, 7][at % 4]! : Math.round(most * share);
-    store.run(
-      'insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)',
-      exam,
-      subject,
-      account,
-      marks,
-      Number(absent),
-    );
+    store.put('mark', { exam, subject, account, marks, absent: Number(absent) });
   }
 }

@@ -10,15 +10,7 @@ function fillBranch(branch: number, type: 'S' | 'C') {
     branch,
   )!;
   const add = (text: string, audience: string, time: number, files = '') =>
-    store.insert(
-      'insert into notice(branch, author, text, files, audience, time) values (?, ?, ?, ?, ?, ?)',
-      branch,
-      author,
-      text,
-      files,
-      audience,
-      time,
-    );
+    store.add('notice', { branch, author, text, files, audience, time });
   const now = new Date(today());
   for (let ago = months; ago > 1; ago--) {
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - ago, 1, 4));

@@ -24,11 +24,7 @@ export function orderFeed() {
   );
   store.run('delete from feed_item');
   const ids = new Map(
-    items.map(({ id, time, title, text, files }) => [
-      id,
-      store.insert('insert into feed_item(time, title, text, files) values (?, ?, ?, ?)', time, title, text, files),
-    ]),
+    items.map(({ id, time, title, text, files }) => [id, store.add('feed_item', { time, title, text, files })]),
   );
-  for (const { topic, item } of audience)
-    store.run('insert into feed_audience(topic, item) values (?, ?)', topic, ids.get(item));
+  for (const { topic, item } of audience) store.put('feed_audience', { topic, item: ids.get(item) });
 }

@@ -15,28 +15,20 @@ const access = {
 };
 
 function addPhone(number: string, pin: string | null) {
-  store.run('insert into phone(number, pin) values (?, ?)', number, pin);
+  store.put('phone', { number, pin });
   return number;
 }
 function addPerson(phone: string, name = '') {
   const [first, last] = name.split(' ');
-  return store.insert(
-    'insert into person(phone, first_name, last_name, joined) values (?, ?, ?, ?)',
+  return store.add('person', {
     phone,
-    first || null,
-    last ?? null,
-    name ? now() : null,
-  );
+    first_name: first || null,
+    last_name: last ?? null,
+    joined: name ? now() : null,
+  });
 }
 const addAccount = (person: number, branch: number, role: string, rights: string | null = null) =>
-  store.insert(
-    'insert into account(person, branch, role, access, since) values (?, ?, ?, ?, ?)',
-    person,
-    branch,
-    role,
-    rights,
-    now(),
-  );
+  store.add('account', { person, branch, role, access: rights, since: now() });
 /** Puts a student into a class of the running session: "7 B", or "10" without a section. */
 function addStudent(person: number, branch: number, place = '') {
   const id = addAccount(person, branch, 'S');
@@ -65,26 +57,24 @@ export function describeStudents(branch: number) {
   const year = Number(today().slice(0, 4)) - 1;
   for (const [index, { id, last }] of students.entries()) {
     const [mother, father] = parents[index % parents.length]!.split(' ');
-    store.run(
-      `insert into details(account, mother, father, gender, birth, address, blood, admission_id, admitted)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      id,
-      `${mother} ${last}`,
-      `${father} ${last}`,
-      'FM'[index % 2],
-      dayFrom(-4400 - 37 * index),
-      `${3 + index} ${streets[index % streets.length]}`,
-      ['O+', 'A+', 'B+', 'AB+'][index % 4],
-      `${year}${String(index + 1).padStart(4, '0')}`,
-      `${year}-04-01`,
-    );
+    store.put('details', {
+      account: id,
+      mother: `${mother} ${last}`,
+      father: `${father} ${last}`,
+      gender: 'FM'[index % 2],
+      birth: dayFrom(-4400 - 37 * index),
+      address: `${3 + index} ${streets[index % streets.length]}`,
+      blood: ['O+', 'A+', 'B+', 'AB+'][index % 4],
+      admission_id: `${year}${String(index + 1).padStart(4, '0')}`,
+      admitted: `${year}-04-01`,
+    });
   }
 }
 
 /** One-time passwords go to this address too: a link in a mail has proved it. */
 export function proveMail(account: number, phone: string, address: string) {
   store.run('update details set mail = ? where account = ?', address, account);
-  store.run('insert into proof(phone, address, since) values (?, ?, ?)', phone, address, now());
+  store.put('proof', { phone, address, since: now() });
 }
 
 export const accountOf = (phone: string, first: string, branch: number, role: string) =>

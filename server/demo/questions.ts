@@ -155,28 +155,20 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
     );
     for (const [index, [name, answer]] of (said.answers ?? []).entries()) {
       const { id, staff } = personOf(name);
-      store.run(
-        'insert into answer(question, author, staff, text, created) values (?, ?, ?, ?, ?)',
-        question,
-        id,
-        staff,
-        answer,
-        created + (index + 1) * hour,
-      );
+      store.put('answer', { question, author: id, staff, text: answer, created: created + (index + 1) * hour });
     }
     for (const [index, [name, comment]] of (said.comments ?? []).entries()) {
       const { id, place } = personOf(name);
-      store.run(
-        'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
+      store.put('question_comment', {
         question,
-        id,
+        author: id,
         place,
-        comment,
-        created + (index + 3) * hour,
-      );
+        text: comment,
+        created: created + (index + 3) * hour,
+      });
     }
     for (const name of said.likes?.split(',') ?? [])
-      store.run('insert into question_like(question, account) values (?, ?)', question, personOf(name).id);
+      store.put('question_like', { question, account: personOf(name).id });
   }
 }
 

@@ -11,14 +11,7 @@ export function fillRatings(main: number) {
   const areas = areasOf(school).map(({ id }) => String(id));
   chooseAreas(school, session, areas.slice(0, areaCount));
   const cycle = (name: string, open: number, published: number) =>
-    store.insert(
-      'insert into cycle(branch, academic_session, name, open, published) values (?, ?, ?, ?, ?)',
-      main,
-      session,
-      name,
-      open,
-      published,
-    );
+    store.add('cycle', { branch: main, academic_session: session, name, open, published });
   const before = cycle('First meeting', 0, 1);
   cycle('Second meeting', 1, 0);
   store.run(

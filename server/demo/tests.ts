@@ -64,20 +64,14 @@ export function fillTests({ summit }: Institutes) {
   const answers = ['23142', '23312', '22142', '23142', '13121', '23141'];
   for (const [at, { account }] of [{ account: lena }, ...classmates.slice(0, -1)].entries()) {
     const started = today - 6 * day + (at % 4) * minute;
-    const taken = store.insert(
-      'insert into test_sheet(test, account, started, submitted) values (?, ?, ?, ?)',
-      done,
+    const taken = store.add('test_sheet', {
+      test: done,
       account,
       started,
-      started + (12 + (at % 5)) * minute,
-    );
+      submitted: started + (12 + (at % 5)) * minute,
+    });
     for (const [index, option] of [...answers[at % answers.length]!].entries())
-      store.run(
-        'insert into test_choice(sheet, question, option) values (?, ?, ?)',
-        taken,
-        questions[index]!.id,
-        Number(option),
-      );
+      store.put('test_choice', { sheet: taken, question: questions[index]!.id, option: Number(option) });
   }
 
   // These run for weeks, so that whoever looks at the demo can take them.

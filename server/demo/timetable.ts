@@ -5,10 +5,9 @@ import { accountOf, addNewcomer, dayFrom } from './people.ts';
 /** Answers the two batches that run. */
 export function fillTimetable(summit: number): [number, number] {
   const teachers = [accountOf('9000000002', 'Ravi', summit, 'E'), addNewcomer('Tess Lowe', summit, 'E', 'NA')];
-  const course = (name: string, position: number) =>
-    store.insert('insert into class(branch, name, position) values (?, ?, ?)', summit, name, position);
+  const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
   const batch = (course: number, name: string, starts: number, ends: number) => {
-    const id = store.insert('insert into section(class, branch, name) values (?, ?, ?)', course, summit, name);
+    const id = store.add('section', { class: course, branch: summit, name });
     store.run(
       'insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, 50000, 180000)',
       id,
@@ -18,8 +17,7 @@ export function fillTimetable(summit: number): [number, number] {
     );
     return id;
   };
-  const subject = (course: number, name: string) =>
-    store.insert('insert into subject(branch, class, name) values (?, ?, ?)', summit, course, name);
+  const subject = (course: number, name: string) => store.add('subject', { branch: summit, class: course, name });
   const science = course('Science 11', 1);
   const foundation = course('Foundation', 2);
   const [physics, chemistry, mathematics] = ['Physics', 'Chemistry', 'Mathematics'].map(name => subject(science, name));
@@ -35,16 +33,7 @@ export function fillTimetable(summit: number): [number, number] {
     teacher: number,
     starts: string,
     ends: string,
-  ) =>
-    store.run(
-      'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
-      section,
-      weekday,
-      subject,
-      teachers[teacher],
-      starts,
-      ends,
-    );
+  ) => store.put('slot', { section, weekday, subject, teacher: teachers[teacher], starts, ends });
   // Every day but Sunday: physics with Ravi Sen first, then another subject with Tess Lowe.
   for (const weekday of [1, 2, 3, 4, 5, 6]) {
     slot(morning, weekday, physics, 0, '09:00', '10:00');

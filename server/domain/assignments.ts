@@ -222,20 +222,17 @@ export function handOut(
   time = now(),
 ) {
   return store.transaction(() => {
-    const id = store.insert(
-      `insert into assignment(material, author, class, place, title, instructions, due, created)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    const id = store.add('assignment', {
       material,
       author,
-      place.class,
-      labelOf(place),
+      class: place.class,
+      place: labelOf(place),
       title,
       instructions,
       due,
-      time,
-    );
-    for (const student of new Set(students))
-      store.run('insert into submission(assignment, account) values (?, ?)', id, student);
+      created: time,
+    });
+    for (const student of new Set(students)) store.put('submission', { assignment: id, account: student });
     return id;
   });
 }

@@ -108,13 +108,12 @@ export const addSlot = (
   { id }: Batch,
   slot: { weekday: number; subject: number; teacher: number; starts: string; ends: string },
 ) =>
-  store.insert(
-    'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
-    id,
-    slot.weekday,
-    slot.subject,
-    slot.teacher,
-    slot.starts,
-    slot.ends || null,
-  );
+  store.add('slot', {
+    section: id,
+    weekday: slot.weekday,
+    subject: slot.subject,
+    teacher: slot.teacher,
+    starts: slot.starts,
+    ends: slot.ends || null,
+  });
 export const removeSlot = ({ id }: { id: number }) => store.run('delete from slot where id = ?', id);

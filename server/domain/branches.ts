@@ -16,8 +16,7 @@ export const branchesOf = ({ organisation }: Caller) =>
     organisation,
   );
 export function insertBranch(organisation: number, name: string, head = 0) {
-  const insert = () =>
-    store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', organisation, name, head);
+  const insert = () => store.add('branch', { organisation, name, head });
   let id = insert();
   if (id === organisation) {
     // Calls tell whom something is for by an id alone: that of a branch or that of its institute.

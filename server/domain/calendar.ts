@@ -57,16 +57,15 @@ function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
 
 export const addEntry = (caller: Caller, entry: Entry) =>
   store.transaction(() => {
-    const id = store.insert(
-      'insert into calendar_entry(organisation, branch, name, type, starts, ends, audience) values (?, ?, ?, ?, ?, ?, ?)',
-      caller.organisation,
-      entry.reach === 'O' ? null : caller.branch,
-      entry.name,
-      entry.type,
-      entry.starts,
-      entry.ends,
-      entry.audience,
-    );
+    const id = store.add('calendar_entry', {
+      organisation: caller.organisation,
+      branch: entry.reach === 'O' ? null : caller.branch,
+      name: entry.name,
+      type: entry.type,
+      starts: entry.starts,
+      ends: entry.ends,
+      audience: entry.audience,
+    });
     tell(caller, entry);
     return id;
   });

@@ -236,7 +236,7 @@ export const erase = (group: Group, messages?: readonly number[]) =>
     if (!messages) store.run('delete from chat_erasure where chat_group = ?', group.id);
     for (const [first, end] of messages?.map(id => [id, id]) ?? [[0, last]]) {
       store.run('delete from chat_message where chat_group = ? and id between ? and ?', group.id, first, end);
-      store.run('insert into chat_erasure(chat_group, first, last) values (?, ?, ?)', group.id, first, end);
+      store.put('chat_erasure', { chat_group: group.id, first, last: end });
     }
   });
 const mostErasures = 500;
@@ -280,19 +280,17 @@ export function storeMessage(caller: Caller, { group, text, files, addressee, de
     localId &&
     store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
   if (before) return before.id;
-  return store.insert(
-    `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    group.id,
-    caller.account,
-    caller.role,
+  return store.add('chat_message', {
+    chat_group: group.id,
+    sender: caller.account,
+    role: caller.role,
     text,
     files,
     addressee,
-    now(),
+    time: now(),
     device,
-    localId,
-  );
+    local_id: localId,
+  });
 }
 
 /** Which group a message stands in. */
@@ -365,12 +363,4 @@ export const removeMember = ({ id }: { id: number }) => store.run('delete from c
 export const subjectsIn = ({ class: of }: Group) =>
   store.all<Named>('select id, name from subject where class = ? order by name', of);
 export const addHomework = ({ account }: Caller, { id }: Group, subject: Named, text: string, files: string) =>
-  store.insert(
-    'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
-    id,
-    account,
-    subject.id,
-    text,
-    files,
-    now(),
-  );
+  store.add('homework', { chat_group: id, sender: account, subject: subject.id, text, files, time: now() });

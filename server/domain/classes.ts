@@ -81,15 +81,7 @@ export const addClass = (
   { head }: Caller,
   session: AcademicSession,
   { name, level, position }: { name: string; level: number; position: number },
-) =>
-  store.insert(
-    'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-    head,
-    session.id,
-    name,
-    level,
-    position,
-  );
+) => store.add('class', { branch: head, academic_session: session.id, name, level, position });
 /** A coaching institute's, after those that it has. */
 export const addCourse = ({ head }: Caller, name: string) =>
   store.insert(
@@ -100,7 +92,7 @@ export const addCourse = ({ head }: Caller, name: string) =>
     head,
   );
 export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
-  store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);
+  store.add('subject', { branch: head, class: id, name });
 /** Of the class that something belongs to. */
 export const sessionIdOf = ({ class: of }: { class: number | null }) =>
   store.one<{ session: number }>('select academic_session session from class where id = ?', of)?.session ?? null;

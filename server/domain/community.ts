@@ -196,16 +196,15 @@ interface News {
 }
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
   if (recipient === caller.account) return;
-  store.run(
-    `insert into post_news(kind, post, comment, actor, recipient, organisation, created) values (?, ?, ?, ?, ?, ?, ?)`,
+  store.put('post_news', {
     kind,
     post,
     comment,
-    caller.account,
+    actor: caller.account,
     recipient,
-    recipient === undefined ? caller.organisation : null,
-    now(),
-  );
+    organisation: recipient === undefined ? caller.organisation : null,
+    created: now(),
+  });
 }
 /** Newest first, between two of them. */
 export function newsOf(caller: Caller, after: string, before: string, most: number): NewsRow[] {
@@ -272,16 +271,15 @@ interface NewPost {
 }
 export const addPost = (caller: Caller, { page, branch, text, files, time }: NewPost) =>
   store.transaction(() => {
-    const post = store.insert(
-      'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+    const post = store.add('post', {
       page,
-      caller.organisation,
+      organisation: caller.organisation,
       branch,
-      caller.account,
+      author: caller.account,
       text,
       files,
-      time,
-    );
+      created: time,
+    });
     recordNews(caller, { kind: 'N', post });
     return post;
   });
@@ -306,13 +304,7 @@ export const addComment = (
   { text, time, others }: { text: string; time: number; others: readonly number[] },
 ) =>
   store.transaction(() => {
-    const comment = store.insert(
-      'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
-      post,
-      caller.account,
-      text,
-      time,
-    );
+    const comment = store.add('post_comment', { post, author: caller.account, text, created: time });
     recordNews(caller, { kind: 'P', post, comment, recipient: author });
     for (const recipient of others) recordNews(caller, { kind: 'C', post, comment, recipient });
     return comment;
@@ -334,18 +326,16 @@ interface PageFields {
   replies: boolean;
 }
 export const addPage = (caller: Caller, { branch, kind, name, text, replies }: PageFields, time: number) =>
-  store.insert(
-    `insert into community_page(organisation, branch, kind, name, text, replies, author, created)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
-    caller.organisation,
+  store.add('community_page', {
+    organisation: caller.organisation,
     branch,
     kind,
     name,
     text,
-    Number(replies),
-    caller.account,
-    time,
-  );
+    replies: Number(replies),
+    author: caller.account,
+    created: time,
+  });
 /** The page of the whole institute: there from the beginning, and called as the institute is. */
 export function keepInstitutePage(organisation: number, name: string) {
   const mainPage = "organisation = ? and kind = 'O' and main = 1";

@@ -297,13 +297,11 @@ export const renameIn = (table: Table, id: number, name: string) =>
 export const removeFrom = (table: Table | 'material', id: number) =>
   store.run(`update ${table} set removed = 1 where id = ?`, id);
 export const addSubject = ({ branch }: Caller, name: string, colour: string) =>
-  store.insert('insert into learning_subject(branch, name, colour) values (?, ?, ?)', branch, name, colour);
-export const addChapter = (subject: number, name: string) =>
-  store.insert('insert into chapter(learning_subject, name) values (?, ?)', subject, name);
+  store.add('learning_subject', { branch, name, colour });
+export const addChapter = (subject: number, name: string) => store.add('chapter', { learning_subject: subject, name });
 export const publishChapter = (id: number, isPublic: boolean) =>
   store.run('update chapter set published = ? where id = ?', Number(isPublic), id);
-export const addTopic = (chapter: number, name: string) =>
-  store.insert('insert into topic(chapter, name) values (?, ?)', chapter, name);
+export const addTopic = (chapter: number, name: string) => store.add('topic', { chapter, name });
 
 /** Links two records once: what is linked already keeps its link. */
 export function link(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {

@@ -37,14 +37,7 @@ export function addDocument(
   name: string,
   type: string,
 ) {
-  store.run(
-    'insert into document(file, account, name, type, time) values (?, ?, ?, ?, ?)',
-    file,
-    id,
-    name,
-    type,
-    now(),
-  );
+  store.put('document', { file, account: id, name, type, time: now() });
   const kind = documentTypes.find(({ value }) => value === type)!.label;
   const files = [{ id: file, name, size, duration: '' }];
   tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author, writtenFor });

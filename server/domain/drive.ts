@@ -127,8 +127,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
   const { id: old, name, access } = folder;
   const before = old ? audienceOf(caller, store.one<Folder>('select * from drive_folder where id = ?', old)!) : [];
   const id = store.transaction(() => {
-    const id =
-      old || store.insert('insert into drive_folder(branch, name, owner) values (?, ?, ?)', branch, name, account);
+    const id = old || store.add('drive_folder', { branch, name, owner: account });
     // "Self" is whoever says so.
     store.run(
       "update drive_folder set name = ?, access = ?, owner = case when ? = 'F' then ? else owner end where id = ?",
@@ -140,8 +139,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
     );
     store.run('delete from drive_class where folder = ?', id);
     if (access === 'S')
-      for (const one of new Set(classes.map(({ id }) => id)))
-        store.run('insert into drive_class(folder, class) values (?, ?)', id, one);
+      for (const one of new Set(classes.map(({ id }) => id))) store.put('drive_class', { folder: id, class: one });
     return id;
   });
   const topics = [...before, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
@@ -158,8 +156,7 @@ function audienceOf(caller: Caller, folder: Folder): Group[] {
 /** Puts files into a folder and tells those who see it. */
 export function addFiles(caller: Caller, folder: Folder, files: readonly Attachment[]) {
   store.transaction(() => {
-    for (const { id, name, size } of files)
-      store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder.id, id, name, size);
+    for (const { id, name, size } of files) store.put('drive_file', { folder: folder.id, file: id, name, size });
   });
   // Who sees the folder of the first level sees what lies in it.
   const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);

@@ -41,11 +41,9 @@ export const addEnquiry = (
   { name, phone, alternate, address, reminder, level, source, note }: Omit<Enquiry, 'id' | 'open'> & { note: string },
 ) =>
   store.transaction(() => {
-    const enquiry = store.insert(
-      `insert into enquiry(branch, class, name, phone, alternate, address, reminder, level, source)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      caller.branch,
-      id,
+    const enquiry = store.add('enquiry', {
+      branch: caller.branch,
+      class: id,
       name,
       phone,
       alternate,
@@ -53,7 +51,7 @@ export const addEnquiry = (
       reminder,
       level,
       source,
-    );
+    });
     if (note) addRemark(caller, { id: enquiry }, note);
   });
 export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: Asking) =>
@@ -71,7 +69,7 @@ export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set o
 export const remarksOn = ({ id }: Enquiry) =>
   store.all<{ text: string; time: number }>('select text, time from enquiry_remark where enquiry = ? order by id', id);
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
-  store.run('insert into enquiry_remark(enquiry, text, time, author) values (?, ?, ?, ?)', id, text, now(), account);
+  store.put('enquiry_remark', { enquiry: id, text, time: now(), author: account });
 
 function remind(branch: number, day: string) {
   const record = `${branch}-${day}`;

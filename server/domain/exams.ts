@@ -163,19 +163,7 @@ export const addExam = (
   { account, branch }: Pick<Caller, 'account' | 'branch'>,
   { title, starts, ends, shuffle, instructions, practice }: ExamFields,
 ) =>
-  store.insert(
-    `insert into exam(branch, author, title, starts, ends, shuffle, instructions, practice, created)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    branch,
-    account,
-    title,
-    starts,
-    ends,
-    shuffle,
-    instructions,
-    practice,
-    now(),
-  );
+  store.add('exam', { branch, author: account, title, starts, ends, shuffle, instructions, practice, created: now() });
 export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) => {
   const columns = Object.keys(change);
   store.run(`update exam set ${columns.map(name => `${name} = ?`)} where id = ?`, ...Object.values(change), id);
@@ -223,18 +211,12 @@ export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | num
 export const choose = (part: number, students: readonly number[], among = students) =>
   store.transaction(() => {
     for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);
-    for (const student of new Set(students))
-      store.run('insert into exam_student(part, account) values (?, ?)', part, student);
+    for (const student of new Set(students)) store.put('exam_student', { part, account: student });
   });
 /** A class sits the exam in a subject, at first with all its students. */
 export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, of: number, subject: number) {
   if (partOf(exam, of, subject)) return;
-  const part = store.insert(
-    'insert into exam_part(exam, class, learning_subject) values (?, ?, ?)',
-    exam.id,
-    of,
-    subject,
-  );
+  const part = store.add('exam_part', { exam: exam.id, class: of, learning_subject: subject });
   choose(
     part,
     candidatesFor(caller, of, part).map(({ id }) => id),

@@ -36,13 +36,7 @@ export function addFeedItem({ alert, stays, author, writtenFor, ...item }: NewFe
   const [kind = '', record] = title.split('@');
   const id = store.transaction(() => {
     if (record) store.run('delete from feed_item where title = ?', title);
-    const item = store.insert(
-      'insert into feed_item(time, title, text, files) values (?, ?, ?, ?)',
-      time,
-      title,
-      text,
-      toList(files),
-    );
+    const item = store.add('feed_item', { time, title, text, files: toList(files) });
     // Several hundred people can be told at once.
     store.run(
       'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',

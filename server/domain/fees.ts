@@ -89,18 +89,7 @@ const insert = (
     optional = 0,
     section = newestBatchOf(account),
   }: NewCharge,
-) =>
-  store.insert(
-    'insert into charge(account, name, amount, day, about, quantity, optional, section) values (?, ?, ?, ?, ?, ?, ?, ?)',
-    account,
-    name,
-    amount,
-    day,
-    about,
-    quantity,
-    optional,
-    section,
-  );
+) => store.add('charge', { account, name, amount, day, about, quantity, optional, section });
 /** What a student can choose to pay for. */
 export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
   insert(account, { ...offered, optional: 1 });

@@ -57,15 +57,7 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
     branch,
   );
   if (found && !found.removed) return found.id;
-  const id =
-    found?.id ??
-    store.insert(
-      'insert into learning_subject(branch, name, colour, source) values (?, ?, ?, ?)',
-      branch,
-      name,
-      colour,
-      source,
-    );
+  const id = found?.id ?? store.add('learning_subject', { branch, name, colour, source });
   store.run('update learning_subject set removed = 0 where id = ?', id);
   for (const [table, column] of [
     ['subject_class', 'class'],

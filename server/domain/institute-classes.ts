@@ -237,9 +237,7 @@ export function ask({ polls, branches }: Institute, { id, head, report, follows 
         of?.id ?? null,
         poll.text.value,
       );
-      const found =
-        known?.id ??
-        store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text.value);
+      const found = known?.id ?? store.add('poll', { branch, class: of?.id ?? null, text: poll.text.value });
       open.push(found);
       if (keepQuestions(found, poll.questions)) continue;
       report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);

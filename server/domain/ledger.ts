@@ -66,16 +66,15 @@ export const book = (
   { branch }: Pick<Caller, 'branch'>,
   booking: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: string; receipt?: number },
 ) =>
-  store.insert(
-    'insert into ledger(branch, type, day, mode, amount, note, receipt) values (?, ?, ?, ?, ?, ?, ?)',
+  store.add('ledger', {
     branch,
-    booking.type,
-    booking.day,
-    booking.mode,
-    booking.amount,
-    booking.note,
-    booking.receipt,
-  );
+    type: booking.type,
+    day: booking.day,
+    mode: booking.mode,
+    amount: booking.amount,
+    note: booking.note,
+    receipt: booking.receipt,
+  });
 
 /** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: '9' }) =>

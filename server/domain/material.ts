@@ -95,20 +95,7 @@ export function addMaterial(
   topics: readonly { id: number }[],
 ) {
   return store.transaction(() => {
-    const id = store.insert(
-      `insert into material(chapter, kind, title, text, link, size, duration, tag, account, time)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      chapter,
-      kind,
-      title,
-      text,
-      link,
-      size,
-      duration,
-      tag,
-      account,
-      now(),
-    );
+    const id = store.add('material', { chapter, kind, title, text, link, size, duration, tag, account, time: now() });
     setTopics(id, topics);
     return id;
   });

@@ -31,7 +31,7 @@ export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: 
     if (areas.length !== areaCount || ids.length !== areaCount) return false;
     store.run('delete from session_area where academic_session = ?', session);
     for (const [position, { id }] of areas.entries())
-      store.run('insert into session_area(academic_session, position, area) values (?, ?, ?)', session, position, id);
+      store.put('session_area', { academic_session: session, position, area: id });
     return true;
   });
 
@@ -57,7 +57,7 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
     session?.id,
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
-  store.insert('insert into cycle(branch, academic_session, name) values (?, ?, ?)', branch, id, name);
+  store.add('cycle', { branch, academic_session: id, name });
 /** One that was switched once says both. */
 export const switchCycle = ({ id }: Cycle, what: 'open' | 'published', isOn: boolean) => {
   const other = what === 'open' ? 'published' : 'open';

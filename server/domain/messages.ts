@@ -40,14 +40,7 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
     for (const { wanted, text } of all) {
       left -= wanted.length;
-      const sms = store.insert(
-        'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
-        branch,
-        now(),
-        text,
-        wanted.length,
-        left,
-      );
+      const sms = store.add('sms', { branch, time: now(), text, used: wanted.length, balance: left });
       for (const number of wanted) sendOut(number, 'sms', text, sms);
     }
     return undefined;

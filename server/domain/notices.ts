@@ -26,16 +26,15 @@ interface NewNotice {
 }
 
 export function addNotice({ account, branch, type }: Caller, { text, files, audience, website }: NewNotice) {
-  const id = store.insert(
-    'insert into notice(branch, author, text, files, audience, website, time) values (?, ?, ?, ?, ?, ?, ?)',
+  const id = store.add('notice', {
     branch,
-    account,
+    author: account,
     text,
-    toList(files),
+    files: toList(files),
     audience,
-    Number(website),
-    now(),
-  );
+    website: Number(website),
+    time: now(),
+  });
   const told = { title: `Notice@${id}`, text, files, author: account, writtenFor: branch };
   addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });
 }

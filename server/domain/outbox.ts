@@ -26,15 +26,7 @@ export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
 /** What the demo wrote to numbers of strangers never goes out, also when a gateway is set for the same data later. */
 const add = (to: string, channel: Channel, text: string, sms?: number) =>
-  store.insert(
-    'insert into outbox(recipient, channel, text, time, next, sms) values (?, ?, ?, ?, ?, ?)',
-    to,
-    channel,
-    text,
-    now(),
-    settings.demo ? null : now(),
-    sms,
-  );
+  store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
 
 /** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {

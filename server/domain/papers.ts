@@ -120,21 +120,19 @@ export function copyPaper(from: Pick<Exam, 'id'>, to: number) {
   }
 }
 export const addSection = (exam: number, { name, remark, total }: Pick<ExamSection, 'name' | 'remark' | 'total'>) =>
-  store.insert('insert into exam_section(exam, name, remark, total) values (?, ?, ?, ?)', exam, name, remark, total);
+  store.add('exam_section', { exam, name, remark, total });
 export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
-  store.insert(
-    `insert into exam_question(exam, section, parent, marks, type, text, correct, options, files)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    question.exam,
-    question.section,
-    question.parent,
-    question.marks,
-    question.type,
-    question.text,
-    question.correct,
-    question.options,
-    question.files,
-  );
+  store.add('exam_question', {
+    exam: question.exam,
+    section: question.section,
+    parent: question.parent,
+    marks: question.marks,
+    type: question.type,
+    text: question.text,
+    correct: question.correct,
+    options: question.options,
+    files: question.files,
+  });
 
 type Fields = Pick<ExamSection, 'name' | 'remark' | 'total'>;
 export const changeSection = ({ id }: ExamSection, { name, remark, total }: Fields) =>

@@ -41,8 +41,7 @@ export function openPayment(account: number, charge: number | null) {
     now(),
   )!;
   if (charge === null)
-    for (const { id } of openCharges(account))
-      store.run('insert into payment_charge(payment, charge) values (?, ?)', payment.id, id);
+    for (const { id } of openCharges(account)) store.put('payment_charge', { payment: payment.id, charge: id });
   return payment;
 }
 /** What it was opened for, but for what stands on a receipt by now. */

@@ -112,13 +112,7 @@ export function keep(account: number, details: Partial<Details>) {
 
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
   const names = { first, last, phone };
-  const account = store.insert(
-    'insert into account(person, branch, role, since) values (?, ?, ?, ?)',
-    keepPerson(names),
-    branch,
-    role,
-    now(),
-  );
+  const account = store.add('account', { person: keepPerson(names), branch, role, since: now() });
   keep(account, details);
   return account;
 }
@@ -146,14 +140,7 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
     session,
   );
   if (moved) return;
-  store.run(
-    'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
-    student,
-    session,
-    to,
-    section,
-    today(),
-  );
+  store.put('enrolment', { account: student, academic_session: session, class: to, section, since: today() });
   if (session) letBegin(caller, session);
 }
 
@@ -233,13 +220,7 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
   if (!member.active) return;
   store.transaction(() => {
     store.run('update account set active = 0 where id = ?', member.id);
-    store.run(
-      'insert into termination(account, day, reason, author) values (?, ?, ?, ?)',
-      member.id,
-      today(),
-      reason,
-      account,
-    );
+    store.put('termination', { account: member.id, day: today(), reason, author: account });
   });
 }
 /** Whoever was taken on anew meanwhile is there already. */

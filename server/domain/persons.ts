@@ -48,7 +48,7 @@ export function keepPerson(names: Names) {
   return personOf(names) ?? addPerson(names);
 }
 function addPerson({ phone, first, last }: Names) {
-  return store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
+  return store.add('person', { phone, first_name: first, last_name: last || null });
 }
 
 export const namesOf = ({ person }: Account) =>

@@ -160,7 +160,7 @@ export function addMissingGroups(organisation: number) {
 export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: of }: { id: number }, name: string) =>
   store.transaction(() => {
     const isFirst = !store.one('select 1 from section where class = ? and branch = ?', of, branch);
-    const id = store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, of, name);
+    const id = store.add('section', { branch, class: of, name });
     if (!isFirst) return id;
     for (const table of ['chat_group', 'worksheet'])
       store.run(`update ${table} set section = ? where class = ? and section is null and branch = ?`, id, of, branch);

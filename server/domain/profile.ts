@@ -111,4 +111,4 @@ export const remarksOn = ({ id }: Member) =>
     id,
   );
 export const remark = ({ account }: Caller, { id }: Member, text: string) =>
-  store.insert('insert into remark(student, author, text, time) values (?, ?, ?, ?)', id, account, text, now());
+  store.add('remark', { student: id, author: account, text, time: now() });

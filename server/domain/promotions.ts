@@ -125,7 +125,7 @@ export function tellOf(
   { id, branch, everywhere, heading }: Promotion,
   text: string,
 ) {
-  store.run('insert into promotion_message(promotion, text, time) values (?, ?, ?)', id, text, now());
+  store.put('promotion_message', { promotion: id, text, time: now() });
   const audience = everywhere ? ({ organisation, who: 'everybody' } as const) : ({ branch, who: 'everybody' } as const);
   addFeedItem({ type, title: 'Promotion', text: `${heading}\n${text}`, author: account, audience: [audience] });
 }

@@ -271,25 +271,23 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
 export const mayAsk = ({ student, organisation }: Caller) =>
   !student || rulesOf(organisation)['students ask questions'];
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
-  store.insert(
-    'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+  store.add('question', {
     chapter,
     topic,
-    caller.account,
-    placeNameOf(caller),
+    author: caller.account,
+    place: placeNameOf(caller),
     text,
     files,
-    now(),
-  );
+    created: now(),
+  });
 export const addComment = (caller: Caller, { id }: Question, text: string) =>
-  store.insert(
-    'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
-    id,
-    caller.account,
-    placeNameOf(caller),
+  store.add('question_comment', {
+    question: id,
+    author: caller.account,
+    place: placeNameOf(caller),
     text,
-    now(),
-  );
+    created: now(),
+  });
 export const ownCommentByKey = ({ account }: Caller, key: string) =>
   store.one<{ id: number }>(
     'select id from question_comment where id = ? and author = ?',
@@ -298,15 +296,7 @@ export const ownCommentByKey = ({ account }: Caller, key: string) =>
   );
 export const removeComment = ({ id }: { id: number }) => store.run('delete from question_comment where id = ?', id);
 export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
-  store.insert(
-    'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
-    id,
-    account,
-    Number(!student),
-    text,
-    files,
-    now(),
-  );
+  store.add('answer', { question: id, author: account, staff: Number(!student), text, files, created: now() });
 export const changeAnswer = ({ id }: { id: number }, text: string, files: string) =>
   store.run('update answer set text = ?, files = ? where id = ?', text, files, id);
 export const countView = ({ id }: Question) => store.run('update question set views = views + 1 where id = ?', id);

@@ -77,23 +77,20 @@ export const receive = (account: number, taken: Taken) =>
       account,
     )!;
     const shares = sharesOf(account, taken);
-    const receipt = store.insert(
-      `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author, note)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    const receipt = store.add('receipt', {
       account,
-      optional?.id,
+      charge: optional?.id,
       day,
       mode,
       amount,
-      optional ? 0 : carriedBy(account),
-      reference || null,
-      bank || null,
-      chequeDay || null,
+      previous: optional ? 0 : carriedBy(account),
+      reference: reference || null,
+      bank: bank || null,
+      cheque_day: chequeDay || null,
       author,
-      note || null,
-    );
-    for (const [section, part] of shares)
-      store.run('insert into batch_money(receipt, section, amount) values (?, ?, ?)', receipt, section, part);
+      note: note || null,
+    });
+    for (const [section, part] of shares) store.put('batch_money', { receipt, section, amount: part });
     for (const { id } of charges)
       if (
         !store.run(

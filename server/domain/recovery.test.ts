@@ -58,7 +58,7 @@ test('an address takes notices and passwords once its link was followed by whoev
 
 test('nobody is led to confirm an address that a colleague has written down', async () => {
   const isha = actAs('9000000011');
-  store.run('insert into details(account, mail) values (?, ?)', account(isha), 'clerk@example.org');
+  store.put('details', { account: account(isha), mail: 'clerk@example.org' });
   const [person] = (await own(isha).contacts()).people;
   assert.deepEqual([person!.confirm, person!.email], [true, null]);
   // Nor is a parent who works elsewhere, by the record of the child.

@@ -47,13 +47,7 @@ export function answerOnce({ account, organisation }: Caller, key: string | unde
       if (isSaved(account, key)) return savedBefore;
       const reply = work();
       if (key && !(reply instanceof Promise))
-        store.run(
-          'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
-          account,
-          key,
-          JSON.stringify(reply ?? null),
-          now(),
-        );
+        store.put('reply', { account, key, reply: JSON.stringify(reply ?? null), time: now() });
       return reply;
     }, organisation);
   const reply = save(run);

@@ -75,13 +75,7 @@ export interface Session {
 }
 export function startSession(number: string, byOtp: boolean): string {
   const key = randomKey();
-  store.run(
-    'insert into session(hash, phone, created, proved) values (?, ?, ?, ?)',
-    fingerprint(key),
-    number,
-    now(),
-    byOtp ? now() : null,
-  );
+  store.put('session', { hash: fingerprint(key), phone: number, created: now(), proved: byOtp ? now() : null });
   return key;
 }
 export const sessionByKey = (key: string | undefined) =>

@@ -75,16 +75,7 @@ export function sit(
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
   if (isCrowded(account)) return examCodes.queue;
-  if (!sheet)
-    store.run(
-      'insert into exam_sheet(exam, account, device, model, login, started) values (?, ?, ?, ?, ?, ?)',
-      exam.id,
-      account,
-      device,
-      model,
-      time,
-      time,
-    );
+  if (!sheet) store.put('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
     const isOther = sheet.device !== device;
@@ -133,15 +124,7 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
     id,
     question.id,
   );
-  if (!goesOn)
-    store.run(
-      'insert into exam_version(sheet, question, answer, files, time) values (?, ?, ?, ?, ?)',
-      id,
-      question.id,
-      answer,
-      files,
-      time,
-    );
+  if (!goesOn) store.put('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /** Keeps each part of an answer, unless a newer one is there. */
 export function keepAnswer(

@@ -49,13 +49,6 @@ export function suggest(
   title: string,
   text: string,
 ) {
-  store.run(
-    'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
-    branch,
-    account,
-    title,
-    text,
-    now(),
-  );
+  store.put('suggestion', { branch, account, title, text, time: now() });
   tellOffice('Suggestion Box', branch, { text: `${name}: ${title}\n${text}` });
 }

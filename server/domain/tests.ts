@@ -116,32 +116,14 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
   };
 }
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
-  store.insert(
-    'insert into test_question(test, text, options, correct) values (?, ?, ?, ?)',
-    test,
-    text,
-    JSON.stringify(options),
-    correct,
-  );
+  store.add('test_question', { test, text, options: JSON.stringify(options), correct });
 
 export const addTest = (
   subject: number,
   { type, title, text, options, reveal: mode }: TestFields,
   chapter: number | null = null,
   minutes: number | null = null,
-) =>
-  store.insert(
-    `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
-    subject,
-    type,
-    title,
-    text,
-    options,
-    mode,
-    chapter,
-    minutes,
-  );
+) => store.add('test', { learning_subject: subject, type, title, text, options, reveal: mode, chapter, minutes });
 /** What happens to the test afterwards doesn't touch the batch. */
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {

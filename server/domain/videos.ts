@@ -89,7 +89,7 @@ export const changeCategory = ({ id }: Category, details: Details) =>
 export const removeCategory = ({ id }: Category) => store.run('delete from video_category where id = ?', id);
 
 export const addVideo = ({ id }: Category, video: string, title: string) =>
-  store.insert('insert into library_video(category, video, title, time) values (?, ?, ?, ?)', id, video, title, now());
+  store.add('library_video', { category: id, video, title, time: now() });
 export const changeVideo = ({ id }: Video, video: string, title: string) =>
   store.run('update library_video set video = ?, title = ? where id = ?', video, title, id);
 export const publishVideo = ({ id }: Video, where: 'website' | 'published', isShown: boolean) =>

@@ -130,13 +130,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One goes on, the others stay behind until they are promoted.
-  store.run(
-    'insert into enrolment(account, academic_session, class, since) values (?, ?, ?, ?)',
-    promoted!.id,
-    id,
-    place.class,
-    today(),
-  );
+  store.put('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
   await sessions.switchSession({ id: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);

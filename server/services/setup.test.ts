@@ -134,7 +134,7 @@ test('what is in use stays, in whatever table it is used', async () => {
   // What it would learn is no use of it.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
-  store.run('insert into chat_member(chat_group, account) values (?, ?)', group, actAs('9000000011').account.id);
+  store.put('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
   const { groups, subjects } = await classes.overview({ id });
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
   const talk = store.insert(

@@ -32,6 +32,7 @@ function writings() {
   return files.flatMap(name => {
     const source = readFileSync(new URL(name, server), 'utf8');
     const written = [
+      ...source.matchAll(/store\.(?:add|put)\('(\w+)', \{(.*?)\}\)/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
       // Whole rows are brought in line with an institute's file.

@@ -1,7 +1,7 @@
 /** The one database of the deployment: a file in the data folder, or a server that `ORVELLIUM_DATABASE` names. */
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
-import type { Database, Values } from './database.ts';
+import type { Database, Value, Values } from './database.ts';
 import { PostgresDatabase } from './postgres.ts';
 import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
@@ -13,6 +13,11 @@ export const everybody = 0;
 
 /** The database is of a version that knows other tables. */
 export class OtherVersion extends Error {}
+
+const insertOf = (table: string, row: object) => {
+  const columns = Object.keys(row);
+  return `insert into ${table}(${columns.map(name => `"${name}"`)}) values (${columns.map(() => '?')})`;
+};
 
 class Store {
   #database!: Database;
@@ -61,6 +66,14 @@ class Store {
   /** Answers how many rows changed. */
   run(sql: string, ...values: Values) {
     return this.#database.run(sql, values);
+  }
+  /** Adds a row, named by its columns, and answers its id. */
+  add(table: string, row: Record<string, Value>) {
+    return this.insert(insertOf(table, row), ...Object.values(row));
+  }
+  /** The same for a table whose rows have no number of their own. */
+  put(table: string, row: Record<string, Value>) {
+    return this.run(insertOf(table, row), ...Object.values(row));
   }
   /**
    * Saves all of the work or nothing. It runs again when another server was changing the same things, so what can't be
