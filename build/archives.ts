@@ -54,7 +54,9 @@ export function writeArchives(root: string, target: string, modules: Record<stri
     }
     writeArchive(archive(fresh), files);
     stamps[name] = { hash: digest, stamp: fresh };
-    if (kept) for (const end of ['', '.sig']) rmSync(archive(kept.stamp) + end, { force: true });
+    if (kept) {
+      for (const end of ['', '.sig']) rmSync(archive(kept.stamp) + end, { force: true });
+    }
   }
 
   writeArchive(join(target, 'update_25-03-2023.zip'), filesIn(root));

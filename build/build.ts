@@ -96,8 +96,9 @@ const kept = 3;
 for (const name of readdirSync('builds')
   .filter(name => /^\d/.test(name))
   .sort()
-  .slice(0, -kept))
+  .slice(0, -kept)) {
   if (!isUsed(`builds/${name}`)) rmSync(`builds/${name}`, { recursive: true });
+}
 
 /** Servers that run from a build leave their process ids there. */
 function isUsed(path: string) {

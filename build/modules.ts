@@ -45,7 +45,9 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
   });
   const inRoot = (file: string) => relative(root, file);
   // The styles of the first script, which later screens import.
-  for (const file of Object.keys(metafile.outputs)) if (/part-\w+\.css$/.test(file)) rmSync(file);
+  for (const file of Object.keys(metafile.outputs)) {
+    if (/part-\w+\.css$/.test(file)) rmSync(file);
+  }
 
   for (const page of pages) {
     const start = entries.get(page.entry)!;

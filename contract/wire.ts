@@ -175,12 +175,13 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
     }
     if (!type.startsWith('Object_')) throw new WireError(`The field ${name} has no known type.`);
     const record = keep<Record<string, unknown>>({});
-    if (inner)
+    if (inner) {
       for (const part of inner.split(', ')) {
         const at = part.indexOf(':');
         const field = decodeText(part.slice(0, at));
         if (field !== '__proto__') record[field] = refer(part.slice(at + 1));
       }
+    }
     return record;
   };
   return (name: string) => decode(name, 0);

@@ -20,10 +20,11 @@ async function look() {
       new Date().toISOString(),
     );
     const { waiting, failing } = outboxState();
-    if (isFlooded())
+    if (isFlooded()) {
       problems.push(
         'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
       );
+    }
     if (failing)
       problems.push(`The last message could not be sent: ${failing.replace(/\.$/, '')}. Waiting: ${waiting}.`);
   } catch (error) {

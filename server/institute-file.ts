@@ -166,13 +166,14 @@ function checkGrades(grades: Institute['grades'], refuse: Refuse) {
     if (value.from > value.to) refuse(line, `The grade ${name} ends before it begins.`);
     else if (before && value.from < begins - near)
       refuse(line, `The grades ${before.name} and ${name} have marks in common.`);
-    else if (value.from > begins + near)
+    else if (value.from > begins + near) {
       refuse(
         line,
         before
           ? `Between ${before.value.to} and ${value.from} percent there is no grade: ${before.name} ends at ${+(value.from - step).toFixed(2)}.`
           : `Below ${value.from} percent there is no grade: the lowest one begins at 0.`,
       );
+    }
     before = grade;
   }
   if (before && before.value.to < 100) refuse(before.line, 'The highest grade ends at 100.');
@@ -201,7 +202,9 @@ function checkCoaching(
     { what: 'rating areas', entries: areas.value.length ? [areas] : [] },
     ...branches.flatMap(({ value }) => schoolsOnly.map(what => ({ what, entries: value[what] }))),
   ];
-  for (const { what, entries } of said) if (entries[0]) refuse(entries[0].line, `Only a school has ${what}.`);
+  for (const { what, entries } of said) {
+    if (entries[0]) refuse(entries[0].line, `Only a school has ${what}.`);
+  }
 }
 
 /** What the parts of a file must have in common. */
@@ -218,11 +221,12 @@ function check(institute: Institute, refuse: Refuse) {
     'class prices': prices,
     'rating areas': areas,
   } = institute;
-  if (number.value === worksheetsAlone && worksheets === undefined)
+  if (number.value === worksheetsAlone && worksheets === undefined) {
     refuse(
       number.line,
       `Students of number ${worksheetsAlone} have worksheets alone. If that is meant, say "worksheets: yes"; if not, take another number.`,
     );
+  }
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
@@ -249,7 +253,8 @@ function check(institute: Institute, refuse: Refuse) {
       return isNear && one.text.value === text.value && one.class === of;
     });
     if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
-    for (const { line, value } of questions)
+    for (const { line, value } of questions) {
       if (value.length < 2 || value.length > 5) refuse(line, 'A question has two to five answers.');
+    }
   }
 }

@@ -144,11 +144,12 @@ function allowOrigins(server: FastifyInstance) {
       Vary: 'Origin',
     });
     // Browsers ask before a page of another host may name its call.
-    if (request.method === 'OPTIONS')
+    if (request.method === 'OPTIONS') {
       return reply
         .headers({ 'Access-Control-Allow-Headers': `Content-Type, ${callKey}`, 'Access-Control-Max-Age': '86400' })
         .code(204)
         .send();
+    }
   });
 }
 
@@ -181,11 +182,12 @@ process.on('uncaughtException', error => {
   log('ended', { error });
   process.exit(1);
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {
     store.close();
     process.exit(0);
   });
+}
 await startServer().catch(error => {
   if (error.code === 'EADDRINUSE')
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);

@@ -50,7 +50,7 @@ export async function servePayments(
     reply.type('text/html; charset=utf-8').header('Cache-Control', 'no-store').send(text);
 
   // Those of coaching institutes have a path of their own.
-  for (const path of ['Orvell/paymentA', 'Orvell/activityPaytm', 'Coaching/paymentA'])
+  for (const path of ['Orvell/paymentA', 'Orvell/activityPaytm', 'Coaching/paymentA']) {
     server.get(`/${path}/*`, (request, reply) => {
       // As it was sent: the values are escaped one by one.
       const { key = '', amount, total } = readHandOff(request.raw.url!.slice(`/${path}/`.length));
@@ -60,6 +60,7 @@ export async function servePayments(
       if (payment.receipt) return answer(reply, paid);
       return answer(reply, isWanted(payment) ? choice(payment, subjectOf(payment)) : unwanted);
     });
+  }
 
   server.post<{ Params: { key: string; outcome: string } }>('/Orvell/payment/:key/:outcome', (request, reply) => {
     const { key, outcome } = request.params;

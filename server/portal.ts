@@ -23,13 +23,16 @@ export async function servePortal(server: FastifyInstance) {
     files.addHook('onRequest', async (request, reply) => {
       if (!knownBy(cookies).callerIn(request)) return reply.code(404).send();
     });
-    files.addHook('onSend', async (_, reply) => void reply.header('Cache-Control', 'no-store'));
+    files.addHook('onSend', async (_, reply) => {
+      void reply.header('Cache-Control', 'no-store');
+    });
     await serveFiles(files, cookies);
   });
-  for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html'])
+  for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {
     server.get(address, (_, reply) =>
       reply
         .headers({ 'Content-Security-Policy': pagePolicy('', settings.portalSites), 'Cache-Control': 'no-cache' })
         .sendFile('portal/portal.html', settings.web, { cacheControl: false }),
     );
+  }
 }

@@ -55,13 +55,14 @@ test('one request gets no more than a server can carry, however often it asks', 
   const { service, sender } = actAs('9000000001');
   const text = 'x'.repeat(90_000);
   const group = (await service(chatService).groups()).groups[0]!;
-  for (let n = 0; n < 12; n++)
+  for (let n = 0; n < 12; n++) {
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
       group.id,
       text,
       n,
     );
+  }
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
   const said: string[] = [];
   console.log = line => said.push(line);
@@ -78,9 +79,10 @@ test('one request gets no more than a server can carry, however often it asks', 
 
 test('no method gives the administrator of another institute a record of this one', async () => {
   const others = { S: actAs('9000000020'), C: actAs('9000000009') };
-  for (const served of servedMethods())
+  for (const served of servedMethods()) {
     if (paramsOf(served.method.params).some(({ kind }) => kind))
       await assert.rejects(tryMethod(served, others), { name: 'Refused' }, served.address);
+  }
 });
 
 test('no method gives a pupil what is of another one', async () => {
@@ -104,9 +106,10 @@ test('a colleague without the token is refused, and a call that names another br
   const isha = actAs('9000000011');
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
   const open = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
-  for (const served of servedMethods())
+  for (const served of servedMethods()) {
     if (![served.method.right].flat().some(right => open.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(1001), served.address);
+  }
   const elsewhere = actAs('9000000001', undefined, { bid: '2' });
   await assert.rejects(elsewhere.service(noticeService).count(), refused(1001));
 });

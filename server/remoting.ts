@@ -284,13 +284,14 @@ class Troubles {
     const name = known ? '' : where;
     const before = this.#found.get(name);
     if (before) before.times++;
-    else
+    else {
       this.#found.set(name, {
         event: known ? 'refused' : 'failed',
         where: where.slice(0, 100),
         error: known ? error.message.slice(0, 200) : error,
         times: 1,
       });
+    }
     if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
     return known ? error.message : serverFailed;
   }

@@ -270,11 +270,12 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   const next = await placeIn(second);
   const step = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
   await sessions.promoteStudents({ ...step, target: String(second), charges: false });
-  for (const teacher of [ines(), actAs('9000000023')])
+  for (const teacher of [ines(), actAs('9000000023')]) {
     assert.deepEqual(
       (await sheet(teacher)).map(({ name }) => name),
       ['Asim Das'],
     );
+  }
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
     [

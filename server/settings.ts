@@ -110,20 +110,23 @@ export function faultsOf(set: typeof settings) {
   need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
   need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
   need(set.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
-  for (const proxy of set.proxies.slice(1))
+  for (const proxy of set.proxies.slice(1)) {
     need(
       isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
       `ORVELLIUM_PROXIES has "${proxy}", which is no IP address.`,
     );
+  }
   for (const [name, sites] of [
     ['ORVELLIUM_ORIGINS', origins],
     ['ORVELLIUM_PORTAL_SITES', set.portalSites],
-  ] as const)
-    for (const origin of sites)
+  ] as const) {
+    for (const origin of sites) {
       need(
         URL.canParse(origin) && new URL(origin).origin === origin,
         `${name} has "${origin}", which is no address as "https://app.example.org".`,
       );
+    }
+  }
   need(
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
@@ -146,11 +149,12 @@ export function faultsOf(set: typeof settings) {
     !sms.url || (isWeb(sms.url) && pattern.includes('{to}') && pattern.includes('{text}')),
     'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
   );
-  for (const header of sms.headers)
+  for (const header of sms.headers) {
     need(
       /^[\w-]+:./.test(header),
       'ORVELLIUM_SMS_HEADERS has a header without a name and ":", as "Authorization: ...".',
     );
+  }
   need(
     !mail.server || isMailServer(mail.server),
     'ORVELLIUM_MAIL_SERVER is no address as "smtps://user:password@host".',

@@ -57,9 +57,10 @@ export const list =
 /** Names that stand there once. */
 export const names: Read<string[]> = (node, file) => {
   const found = list(name)(node, file);
-  for (const [at, one] of found.entries())
+  for (const [at, one] of found.entries()) {
     if (one && found.indexOf(one) < at)
       file.refuse(isSeq<Node>(node) ? node.items[at] : node, `"${one}" stands there twice.`);
+  }
   return found;
 };
 /** With its line, for what only the database can say about it. */
@@ -92,21 +93,22 @@ export const record =
   <F extends Fields>(fields: F): Read<Values<F>> =>
   (node, file) => {
     const found: Record<string, Node | null> = {};
-    if (isMap<Node, Node>(node))
+    if (isMap<Node, Node>(node)) {
       for (const { key, value } of node.items) {
         const field = typed(key) ?? '';
         if (Object.hasOwn(fields, field)) found[field] = value;
         else file.refuse(key, `"${field}" is not known here. There can be: ${Object.keys(fields).join(', ')}.`);
       }
-    else if (!missing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
+    } else if (!missing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
     return Object.fromEntries(
       Object.entries(fields).map(([field, read]) => {
         const before = file.faults.length;
         const value = read(found[field], file);
         // What is missing has no line of its own.
-        if (!found[field])
+        if (!found[field]) {
           for (const fault of file.faults.slice(before))
             Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
+        }
         return [field, value];
       }),
     ) as Values<F>;

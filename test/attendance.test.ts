@@ -155,7 +155,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
-  for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries())
+  for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries()) {
     await office.admitStudent({
       admissionId: `2026${700 + at}`,
       first: `Pupil ${letter}`,
@@ -172,6 +172,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
       address: '',
       mail: '',
     });
+  }
 
   const sheets = [await asha.go('Chat'), await ravi.go('Chat')];
   for (const sheet of sheets) {

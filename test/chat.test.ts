@@ -102,7 +102,9 @@ test('the chat stays usable while an answer is slow and more messages come', asy
   await card(i, 'Staff').click();
 
   let release = () => {};
-  const released = new Promise<void>(done => (release = done));
+  const released = new Promise<void>(done => {
+    release = done;
+  });
   let held = 0;
   await ravi.page.route('**/dwrChatService.pollMsg.dwr', async route => {
     held++;

@@ -84,7 +84,9 @@ test('a press on back while a post is on its way leads one step back', async ({ 
   await share.getByRole('button', { name: 'Write Something' }).click();
   await share.getByPlaceholder('Type a message').fill('Telescopes at eight');
   let answer = () => {};
-  const held = new Promise<void>(done => (answer = done));
+  const held = new Promise<void>(done => {
+    answer = done;
+  });
   await isha.page.route('**/*.addPost.dwr', route => held.then(() => route.continue()));
   const sent = isha.page.waitForRequest('**/*.addPost.dwr');
   await share.getByRole('button', { name: 'Post', exact: true }).click();

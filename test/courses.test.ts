@@ -191,7 +191,13 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
   const late: (() => Promise<void>)[] = [];
-  await nina.page.route('**/*.getSum.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await nina.page.route(
+    '**/*.getSum.dwr',
+    route => {
+      void late.push(() => route.continue());
+    },
+    { times: 1 },
+  );
   await home.getByRole('button', { name: /Heat/ }).click();
   await expect.poll(() => late.length).toBe(1);
   // The way back of the screen before is still on view when the call begins.

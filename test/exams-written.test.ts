@@ -149,8 +149,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
   const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
   const files = await takePhoto(nina);
-  for (const { id: question, type, key: sheet, marks } of questions)
-    if (marks > 0)
+  for (const { id: question, type, key: sheet, marks } of questions) {
+    if (marks > 0) {
       await student.saveAnswer({
         sheet,
         question,
@@ -158,6 +158,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
         given: '',
         ...(type === 'options' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
       });
+    }
+  }
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);

@@ -206,7 +206,9 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   // Copies that are gone are offered, not fetched.
   await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
   held.length = 0;
-  await nina.page.route(downloads, route => void held.push(route));
+  await nina.page.route(downloads, route => {
+    void held.push(route);
+  });
   const anew = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
   await expect(anew.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);

@@ -124,14 +124,15 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
       for (const name of subjects)
         store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, of);
-      for (const name of ['Winter', 'Spring', 'Summer'])
+      for (const name of ['Winter', 'Spring', 'Summer']) {
         store.run(
           'insert into term_exam(class, name, theory, practical, published) values (?, ?, 80, 20, 1)',
           of,
           name,
         );
+      }
     }
-    for (const [index, [of, section]] of places.entries())
+    for (const [index, [of, section]] of places.entries()) {
       store.run(
         `insert into enrolment(account, academic_session, class, section)
          select id, ?, ?, ? from ${pupils} where id % ${places.length} = ?`,
@@ -140,6 +141,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
         section,
         index,
       );
+    }
     store.run(
       `insert into mark(exam, subject, account, marks)
        select x.id, s.id, e.account, 40 + (e.account + x.id + s.id) % 60
@@ -196,12 +198,13 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   store.run(`insert into visit(account, day) select id, ? from ${pupils} where id % 3 > 0`, today());
 
   const time = `${now()} - (4000 - i) * 15768000`;
-  for (const group of groups)
+  for (const group of groups) {
     each(
       800,
       `insert into chat_message(chat_group, sender, role, text, files, time)
       select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${now()} - (800 - i) * 78840000 from n`,
     );
+  }
   const item = next('feed_item');
   each(
     4000,

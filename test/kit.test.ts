@@ -276,7 +276,9 @@ test('a failed callback, an unknown one and a bare record leave the page working
   await expect(frame.getByText('Refreshed: 1')).toBeVisible();
   expect(alerts).toEqual(['Not match found-nobody']);
   // A screen whose file is gone says so: its button would do nothing.
-  await frame.locator('body').evaluate(() => void import(String('/gone.js')));
+  await frame.locator('body').evaluate(() => {
+    void import(String('/gone.js'));
+  });
   await frame.getByRole('dialog', { name: 'This screen could not be loaded. Restart the app ?' }).waitFor();
 });
 

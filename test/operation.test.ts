@@ -14,10 +14,11 @@ const run = (environment: Record<string, string>, command = 'main', ...args: str
       env: { ...process.env, ORVELLIUM_DEMO: 'yes', ...environment },
     });
     let said = '';
-    for (const stream of [server.stdout, server.stderr])
+    for (const stream of [server.stdout, server.stderr]) {
       stream.on('data', chunk => {
         said += chunk;
       });
+    }
     server.on('close', code => done(`${code} ${said}`));
   });
 
@@ -167,11 +168,12 @@ test('a school opens with a file and a gateway, and has a student with fees and 
   await home.getByRole('button', { name: 'Exam', exact: true }).click();
   await home.getByLabel('Subject').selectOption('English');
   await home.getByRole('button', { name: /Asim Das/ }).click();
-  for (const key of ['7', '1', 'Close'])
+  for (const key of ['7', '1', 'Close']) {
     await home
       .getByRole('group', { name: /^Keypad/ })
       .getByRole('button', { name: key, exact: true })
       .click();
+  }
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(rita.page.getByText('Saved Successfully')).toBeVisible();
   await rita.page.context().close();

@@ -62,7 +62,9 @@ test('what was told while a busy phone had no ear for it yet is not missed', asy
   const asha = await person();
   await asha.signIn('9000000001');
   let listens = () => {};
-  const busy = new Promise<void>(done => (listens = done));
+  const busy = new Promise<void>(done => {
+    listens = done;
+  });
   await asha.page.route('**/push?*', async route => {
     await busy;
     await route.continue();

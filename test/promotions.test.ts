@@ -80,7 +80,9 @@ test('several promotions turn for those who like motion, and have their place fr
 
   // Known from the last time, they are there before the server answers: the feed never moves.
   let answer = () => {};
-  const held = new Promise<void>(done => (answer = done));
+  const held = new Promise<void>(done => {
+    answer = done;
+  });
   await lena.page.route('**/*.pollPost.dwr', route => held.then(() => route.continue()));
   await lena.page.reload();
   await lena.open('Lena Voss');

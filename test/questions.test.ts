@@ -163,14 +163,26 @@ test('a question is stored once and leads back to its lesson, however slow the p
 
   // The lesson is read anew for a long time: the form is not there any more, to be sent once more.
   const late: (() => Promise<void>)[] = [];
-  await nina.page.route('**/*.getSum.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await nina.page.route(
+    '**/*.getSum.dwr',
+    route => {
+      void late.push(() => route.continue());
+    },
+    { times: 1 },
+  );
   await ask('Does a poem need rhymes?');
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
   await late[0]!();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
   // Who goes back before the reply is there is asked, and one step is all that it leads.
-  await nina.page.route('**/*.addQues.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await nina.page.route(
+    '**/*.addQues.dwr',
+    route => {
+      void late.push(() => route.continue());
+    },
+    { times: 1 },
+  );
   await ask('Who was the first poet?');
   await expect.poll(() => late.length).toBe(2);
   await student.locator('body').press('Escape');

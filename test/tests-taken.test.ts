@@ -139,10 +139,11 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await look(lena, 'sheet');
   // The phone hears it with the next choice that it saves.
   await endsIn(10);
-  for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++)
+  for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++) {
     await option(2, String((turn % 4) + 1))
       .click({ timeout: 300 })
       .catch(() => {});
+  }
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
   await look(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();

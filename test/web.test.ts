@@ -242,7 +242,9 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   await expect(menu.getByRole('button', { name: /Science/ })).toHaveAttribute('aria-current', 'page');
 
   // Somebody still writes there while the other window clears everything.
-  const writing = () => void setInterval(() => localStorage.setItem('draft late', 'Nina'), 10);
+  const writing = () => {
+    void setInterval(() => localStorage.setItem('draft late', 'Nina'), 10);
+  };
   await page
     .frames()
     .find(frame => frame.url().includes('/lms/'))!

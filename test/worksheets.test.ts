@@ -57,8 +57,9 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   const thumb: [number, number] = [5, 5];
   await touch('touchStart', thumb);
   await touch('touchStart', thumb, [30, 30]);
-  for (let y = 1; y < paper.height; y += 10)
+  for (let y = 1; y < paper.height; y += 10) {
     for (const x of [1, paper.width - 1]) await touch('touchMove', thumb, [x, y]);
+  }
   await touch('touchEnd');
   // What was done outlives the page.
   await tara.page.reload();

@@ -114,7 +114,8 @@ export async function removeOldVersions() {
     const live = Object.values((await installed())?.modules ?? {});
     // A record that could not be read says nothing about what is old.
     if (!live.length) return;
-    for (const version of await names(versionPath('')))
+    for (const version of await names(versionPath(''))) {
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
+    }
   });
 }

@@ -65,7 +65,9 @@ export async function showCamera<T>(
   document.body.append(dialog);
   dialog.showModal();
   const taken = await new Promise<T | undefined>(done => {
-    shoot.onclick = () => void take(video, shoot).then(done);
+    shoot.onclick = () => {
+      void take(video, shoot).then(done);
+    };
     cancel.onclick = dialog.oncancel = () => done(undefined);
     // Escape closes the camera, not the screen below.
     dialog.onkeydown = event => event.stopPropagation();

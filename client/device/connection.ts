@@ -36,6 +36,8 @@ export function createConnection(server: string) {
       return online;
     },
     check,
-    onChange: (listener: (online: boolean) => void) => void listeners.push(listener),
+    onChange: (listener: (online: boolean) => void) => {
+      void listeners.push(listener);
+    },
   };
 }

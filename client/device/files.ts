@@ -33,7 +33,9 @@ export async function remove(path: string) {
   const { parts, name } = split(path);
   await (await folder(parts, false)).removeEntry(name, { recursive: true });
 }
-export const makeFolder = async (path: string) => void (await folder(path.split('/').filter(Boolean), true));
+export const makeFolder = async (path: string) => {
+  await folder(path.split('/').filter(Boolean), true);
+};
 /** Names in a folder; none when it is not there. */
 export async function names(path: string): Promise<string[]> {
   const found: string[] = [];

@@ -279,7 +279,9 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.items.length > 0;
     },
     retry() {
-      for (const item of state.items) if (item.state === 'stopped') void retry(item);
+      for (const item of state.items) {
+        if (item.state === 'stopped') void retry(item);
+      }
     },
     async isReady() {
       const { maxFiles = 15 } = settings;
@@ -304,7 +306,9 @@ export function createComposer(settings: ComposerSettings): Composer {
       empty();
     },
     discard() {
-      for (const item of state.items) if (!item.stored) forget(item);
+      for (const item of state.items) {
+        if (!item.stored) forget(item);
+      }
       empty();
     },
   };

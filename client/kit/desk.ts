@@ -106,12 +106,20 @@ function clickSmall(event: Event) {
   event.preventDefault();
   event.stopPropagation();
 }
-const setLayout = (small: boolean) => () => void document.body.classList.toggle('miniLayout', small);
+const setLayout = (small: boolean) => () => {
+  void document.body.classList.toggle('miniLayout', small);
+};
 Object.assign(window, { setMiniLayout: setLayout(true), setMaxLayout: setLayout(false) });
 
 const app = document.getElementById('app')!;
 app.addEventListener('click', clickSmall, { capture: true });
-app.addEventListener('click', event => void clickAside(event), { capture: true });
+app.addEventListener(
+  'click',
+  event => {
+    void clickAside(event);
+  },
+  { capture: true },
+);
 window.addEventListener('keydown', event => {
   if (!event.defaultPrevented && !moveInTable(event)) saveByKey(event);
 });

@@ -29,13 +29,14 @@ export const isDrawing = () => drawing;
 export function drawNow() {
   due = false;
   drawing = true;
-  for (const { view, place } of mounted)
+  for (const { view, place } of mounted) {
     try {
       render(view(), place);
     } catch (error) {
       console.error(error);
       render(html`<p role="alert">This screen could not be shown.</p>`, place);
     }
+  }
   drawing = false;
   const done = waiting;
   waiting = [];

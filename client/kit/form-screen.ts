@@ -71,7 +71,9 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       if (keeps) return true;
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);
-      if (sure) for (const one of unsaved()) one.reset();
+      if (sure) {
+        for (const one of unsaved()) one.reset();
+      }
       if (sure) forgetEntry(form.entry);
       return sure;
     },

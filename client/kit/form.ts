@@ -224,7 +224,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
-      if (settings.tellsAt !== 'toast') for (const { field, problem } of wrong) errors[field.name] = problem;
+      if (settings.tellsAt !== 'toast') {
+        for (const { field, problem } of wrong) errors[field.name] = problem;
+      }
       const [first] = wrong;
       if (first) complain(first.field, first.problem);
       return !first;

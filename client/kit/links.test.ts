@@ -11,11 +11,12 @@ test('addresses are found as people write them, without what ends a sentence', (
     ['"https://example.org/a" <https://example.org/b>', 'https://example.org/a', 'https://example.org/b'],
     ['From 9:00 to 10.30, e.g. at @home.in, ftp://example.com or https://'],
   ];
-  for (const [text, ...addresses] of cases)
+  for (const [text, ...addresses] of cases) {
     assert.deepEqual(
       linksIn(text).map(({ address }) => address),
       addresses,
     );
+  }
 });
 
 test('a text that is one long word is soon read', () => {

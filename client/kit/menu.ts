@@ -7,10 +7,11 @@ let choose = (open: () => unknown) => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
   // Else the phone's archive would carry it.
-  if (WEB)
+  if (WEB) {
     void import('./side-menu.ts').then(({ showSideMenu }) => {
       choose = showSideMenu(document.title, home, entries, heading);
     });
+  }
 }
 
 /** For what the first screen and the menu both lead to: opened by its entry, that is marked. */

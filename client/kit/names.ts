@@ -108,7 +108,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   }
 
   function nameOf(row: Row) {
-    if (renamed[row.id] !== undefined)
+    if (renamed[row.id] !== undefined) {
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
@@ -118,6 +118,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
           if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
         }}>${problems[row.id] ? html`<p class="problem" role="alert">${problems[row.id]}</p>` : ''}</span>
         <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
+    }
     const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
     return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;

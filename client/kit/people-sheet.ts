@@ -104,7 +104,9 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     const mark = row.ticks[box] ? icon('check') : locked ? icon('lock') : absent ? 'A' : '';
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${!!row.ticks[box]} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
-      tabindex=${isNext ? 0 : -1} @focus=${() => (state.at = [at, column])}
+      tabindex=${isNext ? 0 : -1} @focus=${() => {
+        state.at = [at, column];
+      }}
       @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
   };
   function awayList(rows: readonly Row[]) {

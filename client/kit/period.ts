@@ -34,10 +34,11 @@ export const periodText = (period: Period) => dateText(period.from, isOneDay(per
 
 /** The control lies unseen over the text that it changes. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
-  if (isOneDay(period))
+  if (isOneDay(period)) {
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
       @change=${(event: Event) => isDay(typed(event)) && change(dayOf(typed(event)))}>`;
+  }
   // The arrows lead further than the list.
   const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
   return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(typed(event)))}>${all.map(

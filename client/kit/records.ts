@@ -121,7 +121,13 @@ export function createRecords<Row extends { id: string | number }>() {
       const all = rows().filter(tabs?.[tab] ?? (() => true));
       shown = order ? all.filter(only).sort(order) : all.filter(only);
       return html`
-        ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
+        ${
+          names.length
+            ? tabBar(names, tab, tab => {
+                state.tab = tab;
+              })
+            : ''
+        }
         ${listOf(shown, draw, { ...looks, place, known: !!reading.value, none: all.length ? undefined : none })}`;
     },
   };

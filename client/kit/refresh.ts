@@ -20,7 +20,13 @@ export function refresher(step: () => Promise<boolean | undefined>, { always }: 
   let wanted = false;
   let running = false;
   let wake = () => {};
-  const pause = (time: number) => Promise.race([wait(time), new Promise<void>(now => (wake = now))]);
+  const pause = (time: number) =>
+    Promise.race([
+      wait(time),
+      new Promise<void>(now => {
+        wake = now;
+      }),
+    ]);
   return async () => {
     wanted = true;
     wake();

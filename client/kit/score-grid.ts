@@ -120,7 +120,12 @@ export function createScoreGrid(changed = () => {}) {
       ['Down', () => move(1)],
       ['Clear', () => clear(false)],
       ...('heads' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
-      ['Close', () => (state.open = false)],
+      [
+        'Close',
+        () => {
+          state.open = false;
+        },
+      ],
     ];
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${active()!.name}">
       ${
@@ -146,11 +151,16 @@ export function createScoreGrid(changed = () => {}) {
       // Without the pad, "Save" goes from the heading to the foot: who pressed it there with a key keeps a place.
       void focusHeading();
     },
-    close: () => void Object.assign(state, { open: false }),
+    close: () => {
+      void Object.assign(state, { open: false });
+    },
     /** Opens the pad for the first one without a score. */
     begin(pad: Pad) {
       const first = rows().find(isWaiting);
-      if (WEB && room.scores) return void focusCell(first ? rows().indexOf(first) : 0);
+      if (WEB && room.scores) {
+        void focusCell(first ? rows().indexOf(first) : 0);
+        return;
+      }
       if (first && typeof pad !== 'string') void tap(first, pad);
     },
     /** `beside`: what can be read next to the scores, where there is room. */

@@ -177,10 +177,11 @@ let leavesSaving = false;
 const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
 
-if (WEB)
+if (WEB) {
   window.addEventListener('beforeunload', event => {
     if (stack.some(({ screen }) => screen.unsaved?.())) event.preventDefault();
   });
+}
 
 /** One step back, if the screen agrees; false when there is none. What is being saved has its time first. */
 export async function goBack(): Promise<boolean> {

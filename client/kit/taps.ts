@@ -104,6 +104,12 @@ export function guardTaps(around: object) {
     if (isPrimary) taps.finger = pointerType === 'touch' ? { time: Date.now(), on: controlAt(target) } : undefined;
   };
   window.addEventListener('pointerdown', down, options);
-  window.addEventListener('pointercancel', () => (taps.finger = undefined), options);
+  window.addEventListener(
+    'pointercancel',
+    () => {
+      taps.finger = undefined;
+    },
+    options,
+  );
   window.addEventListener('click', watch, { capture: true });
 }

@@ -111,12 +111,16 @@ export async function showAddresses() {
     full: true,
     actions: () => [{ label: 'Add branch', icon: 'plus', run: add }],
     view: () => html`
-      ${searchBox('Search Addresses', state.search, text => (state.search = text))}
+      ${searchBox('Search Addresses', state.search, text => {
+        state.search = text;
+      })}
       <div class="narrows"><label><small>Sorted by</small>${select({
         label: 'Sorted by',
         options: labelled(orders),
         chosen: state.order,
-        choose: order => (state.order = order as keyof typeof orders),
+        choose: order => {
+          state.order = order as keyof typeof orders;
+        },
       })}</label></div>
       ${branches.view(
         branch =>

@@ -41,7 +41,9 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
     title,
     full: true,
     view: () => html`
-      ${searchBox(`Search ${title}`, state.search, text => (state.search = text))}
+      ${searchBox(`Search ${title}`, state.search, text => {
+        state.search = text;
+      })}
       ${fellows.view(one => (bears(one.name, state.search) ? row(one) : html``), { label: title, icon: 'people' })}`,
   });
 }

@@ -27,7 +27,9 @@ export const newPasswordFields = [
 ] as const satisfies Field[];
 
 const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '', isSent: false });
-const begin = () => (state.step = 'enter');
+const begin = () => {
+  state.step = 'enter';
+};
 
 const entry = createForm([
   { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },

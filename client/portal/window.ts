@@ -9,8 +9,12 @@ import './cookies.ts';
 const kept = new Map<string, string>();
 const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
   getItem: name => kept.get(name) ?? null,
-  setItem: (name, value) => void kept.set(name, value),
-  removeItem: name => void kept.delete(name),
+  setItem: (name, value) => {
+    void kept.set(name, value);
+  },
+  removeItem: name => {
+    void kept.delete(name);
+  },
 };
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });
 try {

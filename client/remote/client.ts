@@ -51,7 +51,9 @@ export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 /** How many saves have ended, well or badly: whatever was read before them can be old. */
 let ended = 0;
 export const savesEnded = () => ended;
-const countEnded = () => void ended++;
+const countEnded = () => {
+  ended++;
+};
 
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(

@@ -106,11 +106,12 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
     const type = response.headers.get('Content-Type') ?? '';
-    if (!/text\/plain|javascript/.test(type))
+    if (!/text\/plain|javascript/.test(type)) {
       throw new CallError(
         type.startsWith('text/html') ? 'HTML reply from the server.' : `Invalid content type: '${type}'`,
         'broken',
       );
+    }
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');

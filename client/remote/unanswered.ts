@@ -39,7 +39,9 @@ function change(work: (keys: Keys) => void) {
 }
 
 function forget(keys: Keys, isMeant: (key: Keys[string], name: string) => boolean) {
-  for (const [name, key] of Object.entries(keys)) if (isMeant(key, name)) delete keys[name];
+  for (const [name, key] of Object.entries(keys)) {
+    if (isMeant(key, name)) delete keys[name];
+  }
 }
 
 /** A call on its way: its address is the service and the method, as "noticeService.addNotice". */

@@ -117,9 +117,10 @@ export const accountList = () => {
 
 function footnote() {
   const { trial, help } = deployment;
-  if (trial?.number === people.number)
+  if (trial?.number === people.number) {
     return html`<p class="trial"><b>Best Learning App</b><br>Get for <s>15,000</s> free<br>
       Login - ${trial.number} &nbsp;|&nbsp; OTP - ${trial.code}<br>Limited Period Offer</p>`;
+  }
   const isReached = help.phones.length || help.mail || help.place;
   return isReached ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
 }

@@ -66,7 +66,10 @@ export function leaveScreen() {
   cameOnView();
   drop(message => message.kind === 'bad' && isOld(message));
   // The other title is there by then.
-  if (showing) setTimeout(() => (state.place = titlePlace()), 50);
+  if (showing)
+    setTimeout(() => {
+      state.place = titlePlace();
+    }, 50);
 }
 /**
  * Shows a message, in place of older ones: people wait for what their last tap did. Those that come
@@ -95,7 +98,12 @@ async function showMessages() {
     state.messageDown = true;
     do {
       renewed = false;
-      await Promise.race([wait(slide + shown[message.kind]), new Promise<void>(done => (end = done))]);
+      await Promise.race([
+        wait(slide + shown[message.kind]),
+        new Promise<void>(done => {
+          end = done;
+        }),
+      ]);
     } while (renewed);
     state.messageDown = false;
     await wait(slide);

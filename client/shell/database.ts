@@ -43,7 +43,9 @@ const makes = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.
 async function runWhole(statements: readonly Statement[]) {
   try {
     const outcomes = await database.run(statements);
-    for (const statement of statements) if (makes(statement)) made.set(statement.sql, statement);
+    for (const statement of statements) {
+      if (makes(statement)) made.set(statement.sql, statement);
+    }
     return outcomes;
   } catch (error) {
     if (view.leaving || !/no such table/.test((error as DatabaseError).message)) throw error;

@@ -138,9 +138,10 @@ function content() {
   if (kind === 'text') return html`<pre tabindex="0">${content}</pre>`;
   if (kind === 'player') return html`<video src=${content} controls autoplay @error=${unplayable}></video>`;
   if (kind === 'pdf') return html`<iframe title=${name} src=${content}></iframe>`;
-  if (kind === 'viewer')
+  if (kind === 'viewer') {
     return html`<iframe id="docIframe" title=${name} src=${content} @load=${loaded} referrerpolicy="no-referrer"
       sandbox="allow-scripts allow-same-origin allow-forms allow-popups"></iframe>`;
+  }
   return html`<p class="none">This file can't be shown here. Download it to open it.</p>`;
 }
 export const documentView = () =>

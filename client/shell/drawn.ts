@@ -35,7 +35,10 @@ const nameOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?
 /** Puts the living list in its place. */
 export function replaceDrawn(home: HTMLElement, draw: () => void) {
   // Between the two halves of a click its button must stay.
-  if (home.querySelector(':active')) return void setTimeout(replaceDrawn, 20, home, draw);
+  if (home.querySelector(':active')) {
+    void setTimeout(replaceDrawn, 20, home, draw);
+    return;
+  }
   const shown = buttons(home);
   const at = shown.findIndex(button => button.hasAttribute('data-tapped'));
   home.replaceChildren();

@@ -97,7 +97,9 @@ export const unsentHere = () =>
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {
   storage.set(begun, '1');
-  for (const key of storage.keys()) if (!stays.has(key) || key === 'plgdusr') storage.remove(key);
+  for (const key of storage.keys()) {
+    if (!stays.has(key) || key === 'plgdusr') storage.remove(key);
+  }
   await remove(mediaRoot).catch(() => {});
 }
 
@@ -106,8 +108,9 @@ export async function forgetAccounts() {
   storage.set(begun, '1');
   const left = unsentPhotos();
   const given = new Set(left.map(({ account, answer }) => `exmkept${account} ${answer}`));
-  for (const key of storage.keys())
+  for (const key of storage.keys()) {
     if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key) && !given.has(key)) storage.remove(key);
+  }
   const stay = [...unsent, ...(left.length ? [keptReplies.name] : [])];
   const [found] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
@@ -115,18 +118,20 @@ export async function forgetAccounts() {
   const tables = found!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !stay.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
   // The browser may have cleared the database away, but not the drafts.
-  if (left.length && tables.includes(keptReplies.name))
+  if (left.length && tables.includes(keptReplies.name)) {
     await runSql([
       {
         sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${left.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ')})`,
         values: left.flatMap(({ account, answer }) => [account, answer]),
       },
     ]);
+  }
   const paths = new Set(left.flatMap(({ photos }) => photos.map(({ path }) => path)));
-  for (const folder of await names(mediaRoot))
+  for (const folder of await names(mediaRoot)) {
     for (const name of await names(`${mediaRoot}/${folder}`)) {
       const path = `${mediaRoot}/${folder}/${name}`;
       if (!paths.has(path)) await remove(path);
     }
+  }
   endForgetting();
 }

@@ -51,9 +51,11 @@ window.gallery = {
         order: 8,
         isButton: true,
         html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 17v7h14v-7M16 20V7m-5 5 5-5 5 5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
-        onClick: () => void share(pictures[gallery.currIndex]!).catch(() => {}),
+        onClick: () => {
+          void share(pictures[gallery.currIndex]!).catch(() => {});
+        },
       });
-      if (WEB)
+      if (WEB) {
         gallery.ui?.registerElement({
           name: 'save',
           title: 'Download',
@@ -61,8 +63,11 @@ window.gallery = {
           order: 7,
           isButton: true,
           html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 21v4h14v-4M16 7v13m-5-5 5 5 5-5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
-          onClick: () => void save(pictures[gallery.currIndex]!).catch(() => {}),
+          onClick: () => {
+            void save(pictures[gallery.currIndex]!).catch(() => {});
+          },
         });
+      }
     });
     gallery.on('destroy', () => {
       if (shown === gallery) shown = undefined;

@@ -50,7 +50,9 @@ async function useHere() {
 // An installed app is served at its first address too.
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
 const packaged = new URLSearchParams(location.search);
-for (const store of ['android', 'ios']) if (packaged.has(store)) storage.set(store, packaged.get(store)!);
+for (const store of ['android', 'ios']) {
+  if (packaged.has(store)) storage.set(store, packaged.get(store)!);
+}
 // The device's store was emptied, but not its folders: the installer sets things right.
 if (!storage.get('extroot')) location.replace('/?install');
 
@@ -88,7 +90,9 @@ function wakeDevice() {
   void prepareMediaFolders();
   void updateModules();
   // A private window loses its files when nobody looks at them for ten minutes.
-  setInterval(() => void installed(), 4 * 60_000);
+  setInterval(() => {
+    void installed();
+  }, 4 * 60_000);
   if (people.number) setTimeout(() => refresh(true), 100);
   if (view.screen === 'accounts' && !view.inModules) keepDrawn(home!);
 }

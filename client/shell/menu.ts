@@ -66,7 +66,9 @@ export function endPages() {
 export function showMenu() {
   if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
 }
-export const hideMenu = () => void (WEB || Object.assign(state, { menu: false, below: undefined }));
+export const hideMenu = () => {
+  WEB || Object.assign(state, { menu: false, below: undefined });
+};
 export const showMenuIcn = () => {
   state.icon = true;
 };
@@ -144,7 +146,10 @@ export const leftModule = () =>
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
   if (readDues()) showError('Kindly pay your dues.');
-  if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
+  if (name === state.active) {
+    void pageOf(name)?.scrollPageTop?.();
+    return;
+  }
   state.active = state.owes ? 'Activity' : name;
   if (WEB) sessionStorage.setItem(lastModule, state.active);
   leave();
@@ -161,7 +166,7 @@ export function followDues() {
 }
 /** The page on view puts menu and icon as its own screen needs them. */
 export function focusPage() {
-  for (const { name } of frames)
+  for (const { name } of frames) {
     if (checkMenu(name)) {
       const page = pageOf(name);
       page?.setFrameFocus?.();
@@ -169,6 +174,7 @@ export function focusPage() {
       if (word) alerts.see(word);
       if (WEB) page?.[isBeside(name) ? 'setMiniLayout' : 'setMaxLayout']?.();
     }
+  }
 }
 
 const items: Record<string, { caption: string; icon: IconName }> = {

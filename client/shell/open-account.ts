@@ -215,7 +215,9 @@ async function enter(account: Account, signedIn: boolean) {
     if (isLeft()) return;
     showFirst();
   }
-  for (const module of modules) if (module.frame && module !== first) load(module);
+  for (const module of modules) {
+    if (module.frame && module !== first) load(module);
+  }
 }
 function showFirst() {
   showModules();

@@ -77,10 +77,16 @@ const services = {
   hideHome: nothing,
   routeIframeCall,
   getArray,
-  clickRfrshUser: () => void refresh(),
-  followNumber: (person: string) => void followNumber(person),
+  clickRfrshUser: () => {
+    void refresh();
+  },
+  followNumber: (person: string) => {
+    void followNumber(person);
+  },
   /** The person has another photo, which the list of accounts shows too. */
-  updProfilePic: () => void refresh(true),
+  updProfilePic: () => {
+    void refresh(true);
+  },
   launchGal,
   closeGallery,
   openBrowser,

@@ -190,7 +190,16 @@ async function setPin() {
 }
 
 const codePad = (label: string, hidden = false, length = 4) =>
-  keypad({ label, value: state.code, length, hidden, sent: state.sent, change: code => (state.code = code) });
+  keypad({
+    label,
+    value: state.code,
+    length,
+    hidden,
+    sent: state.sent,
+    change: code => {
+      state.code = code;
+    },
+  });
 
 /** While a call is open, a second tap does nothing. */
 let busy = false;
@@ -244,7 +253,9 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
           length: 10,
           prefix: '+91',
           hint: state.typed === state.unknown ? 'Ask your institute which number it has.' : '',
-          change: number => (state.typed = number),
+          change: number => {
+            state.typed = number;
+          },
         })}`,
     ),
   target: () =>
@@ -287,8 +298,12 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       html`
         ${
           state.next === 'NN'
-            ? html`${nameField('First Name', state.firstName, name => (state.firstName = name))}
-                ${nameField('Last Name', state.lastName, name => (state.lastName = name))}`
+            ? html`${nameField('First Name', state.firstName, name => {
+                state.firstName = name;
+              })}
+                ${nameField('Last Name', state.lastName, name => {
+                  state.lastName = name;
+                })}`
             : ''
         }
         <p>PIN</p>${codePad('PIN')}`,

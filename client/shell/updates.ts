@@ -74,10 +74,15 @@ export async function updateModules() {
       console.error(`${row.name} was not updated:`, error);
       return;
     } finally {
-      if (download.worksheets) setTimeout(() => (download.worksheets = ''), 1000);
+      if (download.worksheets)
+        setTimeout(() => {
+          download.worksheets = '';
+        }, 1000);
     }
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
-    for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
+    for (const other of settings) {
+      if (other.name === row.name) other.timestamp = stamp;
+    }
     save();
     await allowWorksheets();
     void tell(row.name);

@@ -46,7 +46,9 @@ async function showSite() {
     watchSession();
     device.onBack(onBackKey);
     // What the window itself opens goes by the account that was opened last.
-    window.addEventListener('focus', () => void signInAgain());
+    window.addEventListener('focus', () => {
+      void signInAgain();
+    });
     await openAccount(account);
   }
   if (view.inModules) return;

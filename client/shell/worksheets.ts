@@ -182,7 +182,9 @@ function updWorksheetCompletion(star: unknown) {
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [star] });
 }
-const routeWsCallback = (method: string) => void queueOf('WsSubject')?.push({ success: method, param: [] });
+const routeWsCallback = (method: string) => {
+  void queueOf('WsSubject')?.push({ success: method, param: [] });
+};
 
 /** What the pages play, by the name of each sound. */
 interface Sound {
@@ -209,11 +211,12 @@ const quietly = (act: () => void) => {
   }
 };
 function stopAudio() {
-  for (const { o } of tAudioQueue.splice(0))
+  for (const { o } of tAudioQueue.splice(0)) {
     quietly(() => {
       o.setVolume('0.0');
       o.release();
     });
+  }
 }
 function muteAudio(mute: boolean) {
   isMuted = mute;
@@ -249,7 +252,9 @@ export const worksheetServices = {
   audioVol,
   tAudioQueue,
   getOrientation: () => host.orientation,
-  pushAudioQ: (sound: Sound) => void tAudioQueue.push(sound),
+  pushAudioQ: (sound: Sound) => {
+    void tAudioQueue.push(sound);
+  },
   checkMuted: () => isMuted,
   /** Sounds are played by name; the page needs no element for them. */
   playAudio: () => {},

@@ -78,10 +78,11 @@ async function install() {
 
 mount(document.getElementById('app')!, () => {
   const percent = Math.ceil(state.part * 100);
-  if (state.problem)
+  if (state.problem) {
     return html`
       <p role="alert">${state.problem}</p>
       <button class="main" @click=${install}>Retry</button>`;
+  }
   return html`
     <h1><span class="spinner" aria-hidden="true"></span>
       ${state.step === 'download' ? 'Downloading files. Please wait' : 'Extracting files. Please wait'}</h1>

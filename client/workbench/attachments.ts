@@ -86,9 +86,10 @@ const sources = {
     for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await takePicture(file, file.name);
   },
   async Others() {
-    for (const file of await pickFiles({ multiple: true }))
+    for (const file of await pickFiles({ multiple: true })) {
       if (edition().checks && kindOf(file.name) === 'image') say('Please upload image using gallery.');
       else await take(add('documents', file.name), file);
+    }
   },
 };
 const attach = () =>

@@ -71,7 +71,9 @@ export function createEmojiPanel(field: () => Field) {
           <header>${tabBar(
             emoji.map(({ name }) => name),
             state.group,
-            name => (state.group = name),
+            name => {
+              state.group = name;
+            },
           )}<button type="button" class="tool" aria-label="Erase" @click=${() => erase(field())}>${icon('erase')}</button></header>
           <ul class=${state.group === 'Stickers' ? 'large' : ''}>${emoji
             .find(({ name }) => name === state.group)!

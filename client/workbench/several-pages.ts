@@ -46,7 +46,9 @@ async function read(...pages: Page[]) {
       html`<div class="scroll" @scroll=${onScroll(feed)}>${postList(postsOf(feed), { open: openPage })}</div>`,
   });
 }
-const choose = (ids: readonly string[]) => () => (state.chosen = ids);
+const choose = (ids: readonly string[]) => () => {
+  state.chosen = ids;
+};
 
 export async function showPages() {
   const reply = await ask(server.pages(), { cover: true });

@@ -33,7 +33,9 @@ export const showText = () =>
       <div class="scroll">
         <div class="form">${composer.view()}
           <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
-        <div class="line">${toggle('Fetch what is in view', state.auto, () => (state.auto = !state.auto))}</div>
+        <div class="line">${toggle('Fetch what is in view', state.auto, () => {
+          state.auto = !state.auto;
+        })}</div>
         ${state.sent.map(
           ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
         )}

@@ -44,13 +44,14 @@ async function openFiles(person: Person, { kind, all }: (typeof strips)[Strip]) 
     if (reply) Object.assign(view, { files: [...view.files, ...reply.files], ended: !reply.files.length });
     return reply;
   }
-  if (await load())
+  if (await load()) {
     go({
       title: all,
       look: 'workbench',
       view: () => html`<div class="card">${filesView(view.files)}</div>
         ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
     });
+  }
 }
 
 const friendRow = (person: Person) => html`

@@ -11,10 +11,11 @@ const state = store({ updates: {} as Record<string, string> });
 export function showUpdates() {
   state.updates = {};
   const modules = moduleTable().filter(({ ignore }) => !ignore);
-  for (const { name, timestamp: stamp } of modules)
+  for (const { name, timestamp: stamp } of modules) {
     void quietly(accountsService.moduleUpdate, { module: name, stamp }).then(archive => {
       state.updates = { ...state.updates, [name]: archive ?? 'None' };
     });
+  }
   go({
     title: 'Initialising',
     look: 'workbench',

@@ -104,7 +104,9 @@ const database = createDatabase('../app/database.js?memory', () => {});
 database.open();
 Object.assign(shell, {
   runSql: database.run,
-  launchGal: (pictures: readonly Picture[], at: number) => void window.open(pictures[at]?.src),
+  launchGal: (pictures: readonly Picture[], at: number) => {
+    void window.open(pictures[at]?.src);
+  },
 });
 startPage({
   frame: 'workbench',

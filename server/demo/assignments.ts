@@ -85,7 +85,7 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
     const time = now() + given * day;
     const all = { ...fields, material, place, due: dayFrom(due), students: [...accounts.values()] };
     const assignment = handOut(ravi, all, time);
-    for (const { by, text, rating = 0, comment = '' } of answers)
+    for (const { by, text, rating = 0, comment = '' } of answers) {
       store.run(
         `update submission set state = ?, text = ?, submitted = ?, rating = ?, comment = ?, reviewed = ?
          where assignment = ? and account = ?`,
@@ -98,6 +98,7 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
         assignment,
         accounts.get(by),
       );
+    }
   }
 }
 export function fillAssignments({ main, summit }: Institutes) {

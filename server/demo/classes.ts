@@ -36,9 +36,10 @@ function addClass(session: number, branches: number[], name: string, sections: s
   const [head] = branches;
   const position = Number(name);
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
-  for (const place of branches)
+  for (const place of branches) {
     for (const section of sections.split(' ').filter(Boolean))
       store.put('section', { class: id, branch: place, name: section });
+  }
   for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History'])
     store.put('subject', { branch: head, class: id, name: subject });
 }
@@ -53,8 +54,9 @@ export function fillInstitutes() {
   }
   const mossbeck = branchOf(197, 'Mossbeck School');
   const sunrise = branchOf(500, 'Sunrise School');
-  for (const place of [mossbeck, sunrise])
+  for (const place of [mossbeck, sunrise]) {
     for (const session of addSessions(place)) addClass(session, [place], '7', 'A');
+  }
   const summit = branchOf(40, 'Summit Classes');
   addSessions(summit);
   // Nothing stands in it yet: its administrator begins with the first session.

@@ -331,7 +331,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
   const ids = new Map<string, number>();
   const author = account(posts.at(-1)!.by);
   const created = time - 600 * hour;
-  for (const { name, wide, main, withdrawn } of pages)
+  for (const { name, wide, main, withdrawn } of pages) {
     ids.set(
       name,
       main
@@ -347,6 +347,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
             created,
           ),
     );
+  }
   // The newest has the highest number, as everywhere.
   for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
     const post = store.add('post', {
@@ -369,7 +370,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     for (const [index, [name, comment]] of comments.entries()) {
       const written = time - hours * hour + ((index + 1) * hour) / 3;
       const id = store.add('post_comment', { post, author: account(name), text: comment, created: written });
-      if (name !== by)
+      if (name !== by) {
         store.run(
           `insert into post_news(kind, post, comment, actor, recipient, created) values ('P', ?, ?, ?, ?, ?)`,
           post,
@@ -378,6 +379,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
           account(by),
           written,
         );
+      }
     }
   }
 }

@@ -76,13 +76,14 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
   );
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
-  for (const [index, answer] of answers.entries())
+  for (const [index, answer] of answers.entries()) {
     keepAnswer(
       sheet,
       questions[index]!,
       { answer, files: '', review: 0 },
       { given: start + 9 * (index + 1) * minute, arrived: null },
     );
+  }
   store.run('update exam_sheet set saved = ? where id = ?', start + 30 * minute, sheet.id);
   store.run(
     'update exam_answer set marks = ?, remark = ?, checked = 1 where sheet = ? and question = ?',

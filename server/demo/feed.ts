@@ -122,11 +122,13 @@ function fillAttendance(branch: number) {
     for (let date = session.starts; date < today(); date = shift(date, 1))
       days = withLetter(days, new Date(date).getUTCDay() === 0 ? 'X' : present, date, session.starts);
     sessionRegister(session).write(id, days);
-    for (const [days, letter] of Object.entries(own))
-      if (shift(today(), -Number(days)) >= session.starts)
+    for (const [days, letter] of Object.entries(own)) {
+      if (shift(today(), -Number(days)) >= session.starts) {
         ago(Number(days), '11:30', () =>
           take(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
+      }
+    }
   }
 }
 
@@ -146,11 +148,12 @@ function fillLessons(branch: number) {
       branch,
       name,
     )!;
-    for (const days of [25, 23, 18, 16, 11, 9, 4, 2])
+    for (const days of [25, 23, 18, 16, 11, 9, 4, 2]) {
       ago(days, '18:30', () => {
         const letter = ({ id }: Named) => (id === lena && absences.includes(days) ? 'A' : 'P');
         take(lessonRegister(subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
       });
+    }
   }
 }
 

@@ -7,8 +7,9 @@ export function addMarkedSubjects(main: number) {
     'select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ?',
     main,
   );
-  for (const { id } of classes)
+  for (const { id } of classes) {
     for (const name of ['Science Practical', 'Drawing']) store.put('subject', { branch: main, class: id, name });
+  }
 }
 export function fillMarks() {
   for (const { id } of store.all<{ id: number }>("select id from term_exam where name = 'Unit Test' order by id"))

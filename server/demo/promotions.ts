@@ -55,11 +55,12 @@ export function fillPromotions(branch: number) {
     );
     for (const detail of details)
       store.run('insert into promotion_detail(promotion, heading, text) values (?, ?, ?)', id, ...detail);
-    for (const contact of contacts)
+    for (const contact of contacts) {
       store.run(
         'insert into promotion_contact(promotion, remark, name, phone, mail) values (?, ?, ?, ?, ?)',
         id,
         ...contact,
       );
+    }
   }
 }

@@ -25,7 +25,7 @@ export function fillVideos(branch: number) {
       branch,
     );
   const films = add('Mathematics you can see', 'English', 'A');
-  for (const line of mathematics.trim().split('\n'))
+  for (const line of mathematics.trim().split('\n')) {
     store.run(
       'insert into library_video(category, video, title, published, time) values (?, ?, ?, 1, ?)',
       films,
@@ -33,5 +33,6 @@ export function fillVideos(branch: number) {
       line.slice(12),
       now() - 86_400_000,
     );
+  }
   add('For new teachers', 'English', 'E');
 }

@@ -121,7 +121,8 @@ async function send(one: Waiting) {
       queue.push(one);
       sendNext();
     };
-    return void setTimeout(again, pause * minute).unref();
+    void setTimeout(again, pause * minute).unref();
+    return;
   }
   if (newest.get(nameOf(one)) === one) newest.delete(nameOf(one));
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);

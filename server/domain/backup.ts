@@ -73,6 +73,8 @@ export async function backUp(kept: Kept, to: string) {
   const before = await copyFiles(from, target);
   await copyDatabase(kept, to);
   const all = new Set([...before, ...(await copyFiles(from, target))]);
-  for (const path of await pathsIn(target)) if (!all.has(path)) await rm(join(target, path));
+  for (const path of await pathsIn(target)) {
+    if (!all.has(path)) await rm(join(target, path));
+  }
   return all.size;
 }

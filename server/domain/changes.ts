@@ -5,9 +5,11 @@
 export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, changed: string): T {
   const names = changed.split(',').filter(Boolean);
   const merged = { ...entered };
-  if (names.length)
-    for (const name of Object.keys(entered) as (keyof T & string)[])
+  if (names.length) {
+    for (const name of Object.keys(entered) as (keyof T & string)[]) {
       if (!names.includes(name)) merged[name] = stored[name];
+    }
+  }
   return merged;
 }
 

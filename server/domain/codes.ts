@@ -249,12 +249,13 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   }
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
-  if (asker.device)
+  if (asker.device) {
     store.run(
       'insert into proved_device(device, phone) values (?, ?) on conflict do nothing',
       fingerprint(asker.device),
       number,
     );
+  }
   return 'right';
 }
 /** The device goes on, so it has heard that its code was right. Until then the reply may be lost, and the code comes again. */

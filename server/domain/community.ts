@@ -241,7 +241,10 @@ const resting = new Map<string, boolean>();
 /** New counts are for everybody who sees the post: told at once, but a popular post must not keep all devices busy. */
 export function tellReaders(caller: Caller, branch: number | null) {
   const readers = `${caller.organisation} ${branch}`;
-  if (resting.has(readers)) return void resting.set(readers, true);
+  if (resting.has(readers)) {
+    void resting.set(readers, true);
+    return;
+  }
   resting.set(readers, false);
   tellBranch(caller, branch);
   setTimeout(() => {

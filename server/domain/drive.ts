@@ -138,8 +138,9 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
       id,
     );
     store.run('delete from drive_class where folder = ?', id);
-    if (access === 'S')
+    if (access === 'S') {
       for (const one of new Set(classes.map(({ id }) => id))) store.put('drive_class', { folder: id, class: one });
+    }
     return id;
   });
   const topics = [...before, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));

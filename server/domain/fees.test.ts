@@ -143,7 +143,7 @@ function dice(seed: number) {
   return { roll, pick: <T>(list: readonly T[]): T | undefined => list[roll(list.length || 1)] };
 }
 
-for (const seed of [1, 20, 300, 4000])
+for (const seed of [1, 20, 300, 4000]) {
   test(`some hundred bookings in any order leave every sum right (${seed})`, () => {
     const { roll, pick } = dice(seed);
     /** What each student owes, and what the branch has earned, counted beside the engine. */
@@ -216,3 +216,4 @@ for (const seed of [1, 20, 300, 4000])
     const sums = ledgerSums(branch, everyDay).filter(({ cancelled }) => !cancelled);
     assert.equal(sumOf(sums), earned);
   });
+}

@@ -143,12 +143,13 @@ export function chargeForClass(accounts: readonly number[], of: number, joins: '
     texts.set(one.account, before ? `${before}\n${asText(one)}` : asText(one));
   }
   // Most of a class are told the same.
-  for (const text of new Set(texts.values()))
+  for (const text of new Set(texts.values())) {
     tellPeople(
       'Unbilled Transaction',
       accounts.filter(account => texts.get(account) === text),
       { text },
     );
+  }
 }
 /** A class that is copied into another academic session costs what it did. */
 export const copyClassFees = (from: number, to: number) =>

@@ -138,10 +138,13 @@ export function removeUnusedFiles() {
     store.all<{ id: string }>(
       'select id from file where freed = 1 and not exists (select 1 from file_use where file = file.id)',
     );
-  for (let found = find(); found.length; found = find())
+  for (let found = find(); found.length; found = find()) {
     store.transaction(() => {
-      for (const { id } of found) if (!isFileUsed({ id })) removeFile(id);
+      for (const { id } of found) {
+        if (!isFileUsed({ id })) removeFile(id);
+      }
     });
+  }
 }
 
 const week = 7 * 24 * hour;
@@ -150,7 +153,9 @@ export function removeForgotten() {
   const old = now() - week;
   const found = store.all<{ id: string }>('select id from file where freed = 2 and time < ? limit 1000', old);
   store.transaction(() => {
-    for (const { id } of found) if (!isFileUsed({ id })) removeFile(id);
+    for (const { id } of found) {
+      if (!isFileUsed({ id })) removeFile(id);
+    }
   });
 }
 

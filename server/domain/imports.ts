@@ -62,13 +62,14 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
   for (const [table, column] of [
     ['subject_class', 'class'],
     ['subject_taught', 'subject'],
-  ])
+  ]) {
     store.run(
       `insert into ${table}(learning_subject, ${column})
        select ?, ${column} from ${table} where learning_subject = ? on conflict do nothing`,
       id,
       source,
     );
+  }
   store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
   return id;
@@ -128,11 +129,12 @@ function take({ table, parent, columns }: Step, source: number, target: number, 
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
-  if (again)
+  if (again) {
     store.run(
       `update ${table} set removed = 0, changed = 0 where ${parent} = :target and removed = 1 and source in (${offered})`,
       values,
     );
+  }
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
      where ${parent} = :target and changed = 0 and removed = 0 and source in (${offered})`,

@@ -23,7 +23,9 @@ export function appoint({ branches }: Institute, { id, head, report }: Place) {
     for (const one of wanted.filter(one => !before.includes(one))) {
       const came = admit(branch.id, one);
       if (came) report.push(`${nameIn(one)} is an administrator of ${branchName}${came === 'back' ? ' again' : ''}.`);
-      if (branch.id === head) for (const added of unnamed(id)) admit(added.id, one);
+      if (branch.id === head) {
+        for (const added of unnamed(id)) admit(added.id, one);
+      }
     }
     for (const one of before.filter(one => !wanted.includes(one))) {
       const known = dismiss(branch.id, one);
@@ -48,7 +50,11 @@ export function appoint({ branches }: Institute, { id, head, report }: Place) {
       branch.id,
     );
   }
-  for (const one of gone) if (!runsAny(id, one)) for (const added of unnamed(id)) dismiss(added.id, one);
+  for (const one of gone) {
+    if (!runsAny(id, one)) {
+      for (const added of unnamed(id)) dismiss(added.id, one);
+    }
+  }
 }
 interface Holding {
   id: number;

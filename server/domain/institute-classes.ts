@@ -57,13 +57,14 @@ function keepGrades(head: number, bands: readonly Pick<Grade, 'name' | 'point'>[
     const isSure = before.filter(other => other.point === point).length === 1;
     return now !== point && isSure ? [[point, now]] : [];
   });
-  if (moved.length)
+  if (moved.length) {
     store.run(
       `update mark set marks = case marks ${moved.map(() => 'when ? then ?').join(' ')} else marks end where subject in (
          select s.id from subject s join class c on c.id = s.class where c.branch = ? and s.graded = 1)`,
       ...moved.flat(),
       head,
     );
+  }
 }
 const isRatedBy = (area: number) =>
   !!store.one(
@@ -104,10 +105,11 @@ function gradeSubjects(of: Row, graded: readonly string[], { report, follows }: 
 const openExams = (of: Row, exams: readonly Exam[], { report }: Told) =>
   exams.filter(exam => {
     const found = beyond(of, exam);
-    if (found)
+    if (found) {
       report.push(
         `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
       );
+    }
     return !found;
   });
 /** A class has one exam whose marks are entered: the one before makes room. */

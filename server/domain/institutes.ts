@@ -38,14 +38,16 @@ function found(institute: Institute, report: Report): Place {
     'select name, type, worksheets, merchant from organisation where id = ?',
     id,
   );
-  if (before && before.type !== kind.value)
+  if (before && before.type !== kind.value) {
     throw new FileFaults([
       `Line ${kind.line}: ${before.name} is a ${before.type === 'S' ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
     ]);
-  if (before && before.name !== name && isOther(id, branches))
+  }
+  if (before && before.name !== name && isOther(id, branches)) {
     throw new FileFaults([
       `Line ${number.line}: ${id} is the number of ${before.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
     ]);
+  }
   if (!before) report.push(`Made the institute ${name}.`);
   else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
   if (before && before.worksheets !== Number(worksheets))
@@ -73,10 +75,11 @@ function found(institute: Institute, report: Report): Place {
     if (!branch) {
       const left = known.filter(one => !branches.some(({ name }) => name === one.name));
       const isListed = left.find(one => store.one('select 1 from institute_branch where branch = ?', one.id));
-      if (isListed)
+      if (isListed) {
         throw new FileFaults([
           `Line ${line}: The branch "${isListed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
         ]);
+      }
       const head = Number(!store.one('select 1 from branch where organisation = ?', id));
       branch = insertBranch(id, name, head);
       report.push(`Made the branch ${name}.`);
@@ -140,13 +143,16 @@ function notes(
       ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
     ]).map(name => `subject ${name}`),
   ];
-  for (const { value } of branches)
-    for (const { name, value: phone } of trusted.flatMap(kind => value[kind]))
+  for (const { value } of branches) {
+    for (const { name, value: phone } of trusted.flatMap(kind => value[kind])) {
       if (!personOf(partsOf(`${phone} ${name}`))) awaited.push(name);
-  if (awaited.length)
+    }
+  }
+  if (awaited.length) {
     report.push(
       `Not there yet: ${[...new Set(awaited)].join(', ')}. What the file says of them follows once they are.`,
     );
+  }
 }
 
 const parts = { shelve, appoint, entrust, price, examine, ask };
@@ -207,10 +213,11 @@ export function applyInstitute(
 export function applyFile(path: string, text: string, only?: readonly (keyof typeof parts)[]) {
   const { number, logo } = readInstitute(text);
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
-  if (picture === undefined)
+  if (picture === undefined) {
     throw new FileFaults([
       `Line ${logo.line}: "${logo.value}" is no picture beside this file, PNG, JPEG or WebP with up to 200 KB.`,
     ]);
+  }
   return store.transaction(() => {
     const report = applyInstitute(text, only);
     if (keepLogo(number.value, picture)) report.push(picture ? 'Its logo is new.' : 'It has no logo any more.');

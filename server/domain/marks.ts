@@ -85,7 +85,7 @@ export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entere
 /** The marks of others, and in other subjects, stay as they are. */
 export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Entered[]) =>
   store.transaction(() => {
-    for (const { student, marks, absent } of entered)
+    for (const { student, marks, absent } of entered) {
       store.run(
         `insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)
          on conflict(exam, subject, account) do update set marks = excluded.marks, absent = excluded.absent`,
@@ -95,6 +95,7 @@ export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Enter
         absent || marks === -1 ? null : marks,
         Number(absent),
       );
+    }
   });
 
 /** Those who are listed with a student; the other branches of an institute have the same classes. */

@@ -64,11 +64,12 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
 export function tellOfTries(phone: string) {
   const text =
     'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
-  for (const [at, { id, organisation }] of accountsOf(phone).entries())
+  for (const [at, { id, organisation }] of accountsOf(phone).entries()) {
     store.transaction(
       () => tellPeople('Failed Login Attempt', [Number(id)], { text, ...(at > 0 && { locked: false }) }),
       Number(organisation),
     );
+  }
 }
 
 const typeOf = (account: number) =>

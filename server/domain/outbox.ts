@@ -31,7 +31,9 @@ const add = (to: string, channel: Channel, text: string, sms?: number) =>
 /** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
   add(to, channel, text, sms);
-  store.afterwards(() => void deliver());
+  store.afterwards(() => {
+    void deliver();
+  });
 }
 /** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {

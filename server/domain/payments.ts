@@ -40,8 +40,9 @@ export function openPayment(account: number, charge: number | null) {
     amount,
     now(),
   )!;
-  if (charge === null)
+  if (charge === null) {
     for (const { id } of openCharges(account)) store.put('payment_charge', { payment: payment.id, charge: id });
+  }
   return payment;
 }
 /** What it was opened for, but for what stands on a receipt by now. */

@@ -82,12 +82,13 @@ test('an admission takes the next id, counts in its section and signs in', async
     { classId: '1' },
     { first: '' },
     { gender: 'X' },
-  ])
+  ]) {
     await assert.rejects(
       people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong }),
       refused(1002),
       JSON.stringify(wrong),
     );
+  }
 });
 
 test('two who save the same student lose nothing', async () => {

@@ -101,13 +101,14 @@ export function isRight({ first, last, ...entered }: Entered, changed: readonly 
 
 /** Saves the given details and leaves all others as they are. */
 export function keep(account: number, details: Partial<Details>) {
-  for (const [column, value] of Object.entries(details))
+  for (const [column, value] of Object.entries(details)) {
     store.run(
       `insert into details(account, ${column}) values (?, ?)
        on conflict(account) do update set ${column} = excluded.${column}`,
       account,
       value || null,
     );
+  }
 }
 
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {

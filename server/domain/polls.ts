@@ -34,7 +34,7 @@ export function answer({ account }: Caller, poll: Poll, questions: readonly stri
     return { question: question.id, option: letter && question[letter] ? option : -1 };
   });
   if (!chosen.length || chosen.some(({ option }) => option < 0)) return false;
-  for (const { question, option } of chosen)
+  for (const { question, option } of chosen) {
     store.run(
       `insert into poll_answer(question, account, option) values (?, ?, ?)
        on conflict(question, account) do update set option = excluded.option`,
@@ -42,5 +42,6 @@ export function answer({ account }: Caller, poll: Poll, questions: readonly stri
       account,
       option,
     );
+  }
   return true;
 }

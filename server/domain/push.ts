@@ -16,7 +16,9 @@ const streams = new Map<string, Set<FastifyReply>>();
 /** Whose each of them is, the oldest first. */
 const owners = new Map<FastifyReply, Session>();
 const closeWhere = (fits: (owner: Session) => boolean, most = owners.size) => {
-  for (const [reply, owner] of owners) if (fits(owner) && most-- > 0) reply.raw.destroy();
+  for (const [reply, owner] of owners) {
+    if (fits(owner) && most-- > 0) reply.raw.destroy();
+  }
 };
 
 /** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */

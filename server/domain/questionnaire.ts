@@ -7,5 +7,7 @@ export const questionsOf = ({ branch }: Caller) =>
 /** Puts these in the place of those that were there; an empty text is none. */
 export function saveQuestions({ branch }: Caller, texts: readonly string[]) {
   store.run('delete from questionnaire where branch = ?', branch);
-  for (const [number, text] of texts.entries()) if (text) store.put('questionnaire', { branch, number, text });
+  for (const [number, text] of texts.entries()) {
+    if (text) store.put('questionnaire', { branch, number, text });
+  }
 }

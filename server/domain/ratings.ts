@@ -63,9 +63,9 @@ export interface Rated {
 export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
-    for (const { pupil, values } of rated)
-      for (const [at, area] of areas.entries())
-        if (values[at])
+    for (const { pupil, values } of rated) {
+      for (const [at, area] of areas.entries()) {
+        if (values[at]) {
           store.run(
             `insert into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)
              on conflict(cycle, subject, account, area) do update set value = excluded.value`,
@@ -75,7 +75,7 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
             area.id,
             values[at],
           );
-        else
+        } else {
           store.run(
             'delete from rating where cycle = ? and subject = ? and account = ? and area = ?',
             cycle.id,
@@ -83,6 +83,9 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
             pupil,
             area.id,
           );
+        }
+      }
+    }
   });
 
 interface Report {

@@ -91,7 +91,7 @@ export const receive = (account: number, taken: Taken) =>
       note: note || null,
     });
     for (const [section, part] of shares) store.put('batch_money', { receipt, section, amount: part });
-    for (const { id } of charges)
+    for (const { id } of charges) {
       if (
         !store.run(
           'update charge set receipt = ? where id = ? and account = ? and receipt is null',
@@ -101,6 +101,7 @@ export const receive = (account: number, taken: Taken) =>
         )
       )
         throw new Error('A charge can stand on one receipt.');
+    }
     if (amount) book({ branch }, { type: 'C', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
     const how = mode === 'O' ? ' online' : '';
     if (amount)

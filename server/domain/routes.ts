@@ -72,7 +72,7 @@ export const setTravellers = (
     const wanted = new Set(students.map(({ id }) => id));
     const names = changed.split(',').filter(Boolean);
     const isMeant = ({ id }: { id: number }) => !names.length || names.includes(String(id));
-    for (const { id } of studentsIn(caller, place).filter(isMeant))
+    for (const { id } of studentsIn(caller, place).filter(isMeant)) {
       store.run(
         wanted.has(id)
           ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'
@@ -80,6 +80,7 @@ export const setTravellers = (
         route.id,
         id,
       );
+    }
   });
 
 export const removeRoute = ({ id }: Route) => store.run('delete from route where id = ?', id);

@@ -47,7 +47,7 @@ const parts = {
   },
 };
 
-for (const [kind, open] of Object.entries(parts))
+for (const [kind, open] of Object.entries(parts)) {
   test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have been away`, async () => {
     const { starts, ends, person, save } = await open();
     const sheets = kind === 'exam' ? 'exam_answer' : 'test_choice';
@@ -78,3 +78,4 @@ for (const [kind, open] of Object.entries(parts))
     Object.assign(person.sender, elsewhere.sender);
     await refused(1, ends - 1, 'on a phone that never had the paper');
   });
+}

@@ -100,13 +100,14 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
     for (const { account, days } of store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',
       id,
-    ))
+    )) {
       store.run(
         'update attendance set days = ? where account = ? and academic_session = ?',
         startingOn(starts, days, before),
         account,
         id,
       );
+    }
   });
 
 /** Who sees a session. */

@@ -34,19 +34,20 @@ export function settle(
     const columns = Object.keys(row).filter(column => known?.[column] !== row[column]);
     if (!columns.length) continue;
     const given = columns.map(column => row[column]!);
-    if (known)
+    if (known) {
       store.run(
         `update ${table} set ${columns.map(column => `${column} = ?`).join(', ')} where id = ?`,
         ...given,
         known.id,
       );
-    else
+    } else {
       store.insert(
         `insert into ${table}(${[...Object.keys(where), ...columns].join(', ')})
          values (${[...values, ...given].map(() => '?').join(', ')})`,
         ...values,
         ...given,
       );
+    }
     report.push(`${known ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
   for (const { id, name } of before.filter(({ name }) => !wanted.some(row => row.name === name))) {

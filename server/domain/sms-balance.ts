@@ -10,7 +10,7 @@ export function giveBack(sms: number) {
   )!;
   store.run('update branch set sms_left = sms_left + 1 where id = ?', branch);
   const { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
-  if (!store.run('update sms set used = used - 1, balance = ?, time = ? where returned = ?', left, now(), sms))
+  if (!store.run('update sms set used = used - 1, balance = ?, time = ? where returned = ?', left, now(), sms)) {
     store.run(
       'insert into sms(branch, time, text, used, balance, returned) values (?, ?, ?, -1, ?, ?)',
       branch,
@@ -19,4 +19,5 @@ export function giveBack(sms: number) {
       left,
       sms,
     );
+  }
 }

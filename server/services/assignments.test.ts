@@ -107,12 +107,13 @@ test('students see their own answers alone, staff what they gave, and nobody wha
     [submissions.map(({ account }) => account), files[0]?.name],
     [[actAs('9000000008').account.member], 'Leaf experiment.pdf'],
   );
-  for (const phone of ['9000000061', '9000000011', '9000000009'])
+  for (const phone of ['9000000061', '9000000011', '9000000009']) {
     await assert.rejects(
       actAs(phone).service(assignmentService).assignment({ assignment: given.key }),
       refused(1001),
       phone,
     );
+  }
   const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'running', month: '' });
   assert.equal(find(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
 });

@@ -143,11 +143,12 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   for (const days of [
     { from: to, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}` },
     { from: '2025-06-20', to: '2025-06-20' },
-  ])
+  ]) {
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
       ...refused(2000),
       message: 'Leave lies within the session, from 01-Apr-2026 to 31-Mar-2027',
     });
+  }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // Coaching institutes have no sessions: there a mistyped year is one as well.
   const coached = actAs('9000000010', ({ type }) => type === 'C').service(leaveService);

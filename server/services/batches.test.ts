@@ -219,11 +219,12 @@ test('two counters take a debt once, and a second try with another remark books 
   };
   const entry = { ...paying, note: 'First half', seen: '1800' };
   assert.equal((await counters[0]!.book(entry)).owed, '800');
-  for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'D' }])
+  for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'D' }]) {
     await assert.rejects(counters[1]!.book(again), error => {
       assert.deepEqual([(error as Refused).code, (error as Refused).reply.owed], [2000, '800']);
       return true;
     });
+  }
   assert.equal((await counters[1]!.book({ ...entry, amount: 800, seen: '800' })).owed, '0');
 });
 

@@ -193,11 +193,12 @@ serve(chatService, {
       .filter(message => message !== undefined);
     const groups = [...new Set(found.map(({ group }) => group))].map(id => groupOf(caller, id));
     if (!groups.every(group => group !== undefined)) return notAllowed;
-    for (const group of groups)
+    for (const group of groups) {
       erase(
         group,
         found.filter(message => message.group === group.id).map(({ id }) => id),
       );
+    }
     // Cards may show what is gone.
     for (const group of groups) notifyGroup(group, caller, null);
     return {};

@@ -67,11 +67,12 @@ test('however often others ask for codes, the owner of a number gets in, and few
   const messages = () => readOutbox().filter(({ to }) => to === number).length;
   const before = messages();
   const own = await newOtp();
-  for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)])
+  for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)]) {
     for (let n = 0; n < 3; n++) {
       asker = { device: `made up ${n}`, address };
       assert.equal((await send()).code, 0);
     }
+  }
   assert.equal(messages() - before, 8);
   // The code of the owner's device is of no use elsewhere, and still good there.
   asker = { device: 'other', address: 'third' };

@@ -20,7 +20,7 @@ serve(loginService, {
   logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
     const since = dayBefore(Number(period), session);
-    if (key === '-1')
+    if (key === '-1') {
       return {
         rows: [...placesOf(caller, session), ...waitingPlacesOf(caller, session)].map(place => ({
           class: place.className,
@@ -32,6 +32,7 @@ serve(loginService, {
           key: opaque('place', place.id),
         })),
       };
+    }
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
     const none = { class: null, students: null, classId: null, active: null, key: null };

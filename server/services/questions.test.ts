@@ -70,8 +70,9 @@ test('each like counts once, for a question, an answer and a comment', async () 
   await answer(nina(), question, 'One that goes its own way.');
   await questions(nina()).comment({ question, text: 'As in go, went, gone' });
   const { row, answers, comments } = await thread(meera(), question);
-  for (const item of [row.key, answers[0]!.key, comments[0]!.key])
+  for (const item of [row.key, answers[0]!.key, comments[0]!.key]) {
     for (const who of [meera(), meera(), nina()]) await questions(who).like({ item });
+  }
   const after = await thread(meera(), question);
   for (const one of [after.row, after.answers[0]!, after.comments[0]!])
     assert.deepEqual([one.likes, one.liked], [2, true]);

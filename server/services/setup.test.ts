@@ -349,7 +349,9 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   const second = (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id;
   const set = (id: number, value: string, what: string) =>
     meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
-  for (const { id, open } of (await meetings.cycles()).cycles) if (open) await set(Number(id), 'closed', 'open');
+  for (const { id, open } of (await meetings.cycles()).cycles) {
+    if (open) await set(Number(id), 'closed', 'open');
+  }
   await set(first, 'open', 'open');
   await assert.rejects(set(second, 'open', 'open'), { message: 'Only 1 cycle is allowed' });
   await set(first, 'closed', 'open');

@@ -44,10 +44,10 @@ const seen: string[] = [];
 async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
   const subject = await physics();
   const { key: master } = await staff.tests().addTest({ ...form, ...more, title, type, subject, rows: 3 });
-  if (type === 'quiz')
+  if (type === 'quiz') {
     for (const text of ['One?', 'Two?', 'Three?'])
       await staff.tests().addQuestion({ ...question, ...none, text, test: master });
-  else {
+  } else {
     const { rows } = await staff.tests().key({ test: master });
     await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
   }

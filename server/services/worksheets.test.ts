@@ -55,12 +55,13 @@ test('what was left undone when a month ends can still be handed in', async () =
   const [year, month] = today().split('-');
   const first = Date.parse(`${year}-${month}-01`);
   const [yesterday, lastWeek] = [1, 8].map(days => new Date(first - days * 86_400_000).toISOString().slice(0, 10));
-  for (const day of [yesterday!, lastWeek!])
+  for (const day of [yesterday!, lastWeek!]) {
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
        select branch, class, section, ?, code, subject, topic, creator from worksheet where code = 'colour-fish'`,
       day,
     );
+  }
   const days = async () => (await sheets.ownDays({ month, year })).days.map(({ day }) => day);
   assert.deepEqual(
     (await days()).filter(day => day < `${year}-${month}`),

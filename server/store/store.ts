@@ -42,12 +42,13 @@ class Store {
         'Another version of the app has made or changed this database. Start that version, or bring back a backup.',
       );
     }
-    for (const [name, step] of Object.entries(steps))
+    for (const [name, step] of Object.entries(steps)) {
       this.transaction(() => {
         if (this.one('select 1 from step where name = ?', name)) return;
         this.#database.build(step);
         this.run('insert into step(name) values (?)', name);
       }, everybody);
+    }
   }
   close() {
     this.isOpen = false;

@@ -75,7 +75,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         [callKey]: randomUUID(),
       };
       const body = encodeRequest([{ service, method, args }], { batchId: 0 });
-      for (let tries = 0; ; tries++)
+      for (let tries = 0; ; tries++) {
         try {
           const began = performance.now();
           const reply = await fetch(`${server.url}${path}/call/plaincall/${service}.${method}.dwr`, {
@@ -95,6 +95,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
           if (tries > 60) throw error;
           await wait(500);
         }
+      }
     }
     const phone = connect(sittingService, { call } as unknown as Remote);
     const open = async (pause = 1000): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
@@ -118,7 +119,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       given.set(id, answer);
       await wait(Math.max(every - (Date.now() - began), 0));
     }
-    for (const { id, answer } of (await open()).questions) if (given.has(id) && given.get(id) !== answer) lost++;
+    for (const { id, answer } of (await open()).questions) {
+      if (given.has(id) && given.get(id) !== answer) lost++;
+    }
   }
   const killed = wait(length / 2).then(async () => {
     await server.stop();

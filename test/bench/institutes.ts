@@ -90,7 +90,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const name = path.split('.')[1]!;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';
     let isAnswered = false;
-    for (const person of only === 'C' ? [coaching] : school)
+    for (const person of only === 'C' ? [coaching] : school) {
       for (const variant of variants) {
         const times: number[] = [];
         // The first time counts for nothing: its statements are prepared then.
@@ -109,6 +109,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         const time = Math.min(...times.slice(1));
         if (Number.isFinite(time) && time > slowest[kind].time) slowest[kind] = { name, time };
       }
+    }
     if (isAnswered) answered++;
   }
   console.log = print;

@@ -119,7 +119,9 @@ const formView = formScreen({
 });
 function openForm() {
   go(formView);
-  setTimeout(() => (state.late = true), 300);
+  setTimeout(() => {
+    state.late = true;
+  }, 300);
 }
 
 /** 23 records of a server, and how each way of asking for them ends. */
@@ -263,13 +265,17 @@ const personRow = (one: Due) =>
 const recordsScreen: Screen = {
   title: 'Records',
   view: () => html`
-    ${periodBar(state.period, period => (state.period = period))}
+    ${periodBar(state.period, period => {
+      state.period = period;
+    })}
     ${people.view(personRow, {
       label: 'People',
       tabs: { Here: one => !one.ended, Left: one => !!one.ended },
       none: { text: 'Nobody has left' },
     })}
-    <button class="quiet" @click=${() => (state.period = monthOf(state.period.from))}>Whole month</button>
+    <button class="quiet" @click=${() => {
+      state.period = monthOf(state.period.from);
+    }}>Whole month</button>
     <button class="quiet" @click=${() => people.save(dues[2]!, { ended: false }, saved(), 'Termination Reverted Successfully')}>Take Nina back</button>
     <h2 class="section">A table as records</h2>
     ${recordTable(
@@ -339,7 +345,14 @@ async function question() {
 const options = () =>
   showMenu([
     { label: 'Edit', run: () => openForm() },
-    { label: 'Delete', danger: true, confirm: 'Delete this row ?', run: () => (state.answer = 'deleted') },
+    {
+      label: 'Delete',
+      danger: true,
+      confirm: 'Delete this row ?',
+      run: () => {
+        state.answer = 'deleted';
+      },
+    },
     false,
   ]);
 function overlay() {

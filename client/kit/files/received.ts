@@ -69,7 +69,9 @@ async function fetchWhenOnline() {
   hoping = true;
   while (!connection.online) await wait(2000);
   hoping = false;
-  for (const one of known.values()) if (one.near) void fetchFile(one, false);
+  for (const one of known.values()) {
+    if (one.near) void fetchFile(one, false);
+  }
 }
 
 async function onDevice(file: Attachment, data: Blob) {
@@ -86,7 +88,10 @@ const inMemory = async ({ name }: Attachment, data: Blob) =>
 export async function fetchFile(one: Received, wanted: boolean) {
   if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
   if (!wanted && one.waits) return;
-  if (!wanted && !connection.online) return void fetchWhenOnline();
+  if (!wanted && !connection.online) {
+    void fetchWhenOnline();
+    return;
+  }
   const { file } = one;
   const control = new AbortController();
   Object.assign(one, { state: 'moving', part: 0, control });

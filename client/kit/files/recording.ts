@@ -8,7 +8,10 @@ import type { Outgoing } from './outgoing.ts';
 export async function recordInto(item: Outgoing) {
   item.state = 'recording';
   const recording = await record();
-  if (item.removed) return void recording.stop();
+  if (item.removed) {
+    void recording.stop();
+    return;
+  }
   item.name = newName(recording.extension);
   let seconds = 0;
   const timer = setInterval(() => {

@@ -97,7 +97,9 @@ export function upload(
         line.moved();
         onProgress(total ? loaded / total : 1);
       };
-      request.upload.onload = ({ total }) => void followArrival(name, total, line, isOpen);
+      request.upload.onload = ({ total }) => {
+        void followArrival(name, total, line, isOpen);
+      };
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);

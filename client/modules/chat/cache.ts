@@ -147,7 +147,7 @@ async function sync() {
   if (syncing) return;
   syncing = true;
   let pause = 2000;
-  for (let [next] = await waitingGroups(); next; [next] = await waitingGroups())
+  for (let [next] = await waitingGroups(); next; [next] = await waitingGroups()) {
     if (await fetchThread(next.key)) {
       await sql([
         {
@@ -163,6 +163,7 @@ async function sync() {
       await wait(pause);
       pause = Math.min(pause * 2, 30_000);
     }
+  }
   syncing = false;
 }
 
@@ -235,14 +236,17 @@ export const fromCache: Source = {
     );
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
-  keep: async sent => void (await sql(saving(sent))),
-  erase: async (group, first, last) =>
-    void (await sql([
+  keep: async sent => {
+    await sql(saving(sent));
+  },
+  erase: async (group, first, last) => {
+    await sql([
       {
         sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn} BETWEEN ? AND ?`,
         values: [member, String(group), first, last],
       },
-    ])),
+    ]);
+  },
   unread: async group => unreadOf(String(group)),
   get erasures() {
     return storage.read<Record<string, number>>(erasedKey) ?? {};

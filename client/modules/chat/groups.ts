@@ -66,14 +66,16 @@ function tryAgain() {
 }
 function view() {
   if (!state.loaded && state.failed && connection.online) return notLoaded(tryAgain);
-  if (!state.loaded)
+  if (!state.loaded) {
     return !connection.online
       ? html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>
           <p>Your groups appear as soon as it is back.</p></div>`
       : blankRows('Your groups are on their way', 6);
-  if (!state.groups.length)
+  }
+  if (!state.groups.length) {
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;
+  }
   // The staff's own group stands above those of the classes.
   const groups = ['staff', 'class'].flatMap(kind => state.groups.filter(group => group.kind === kind));
   return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>${belowGroups()}`;

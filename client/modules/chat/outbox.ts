@@ -148,9 +148,10 @@ async function flush() {
   if (sending) return;
   sending = true;
   let failures = 0;
-  for (let batch = nextBatch(); batch.length; batch = nextBatch())
+  for (let batch = nextBatch(); batch.length; batch = nextBatch()) {
     if (await sendBatch(batch)) failures = 0;
     else await pause(failures++);
+  }
   single = false;
   sending = false;
 }

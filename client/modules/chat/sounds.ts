@@ -7,7 +7,10 @@ function play(from: number, to: number) {
   try {
     context ??= new AudioContext();
     // Before the first tap a page has no voice, and what is kept for later would come in a heap.
-    if (context.state !== 'running') return void context.resume();
+    if (context.state !== 'running') {
+      void context.resume();
+      return;
+    }
     const start = context.currentTime;
     const tone = context.createOscillator();
     const loudness = context.createGain();

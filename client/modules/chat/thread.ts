@@ -43,7 +43,10 @@ export async function openThread(group: Group) {
   const part = await source.open(group);
   if (tap !== taps) return;
   // The group may be gone: its card goes too.
-  if (!part) return void askForNews();
+  if (!part) {
+    void askForNews();
+    return;
+  }
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
   showEnd();
   seeThread();

@@ -47,7 +47,9 @@ function dropGone(before: readonly string[], came: readonly string[]) {
   home.ids = home.ids.filter(id => !gone.includes(id));
   // Posts of a withdrawn page are still on it, for those who run it.
   const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
-  for (const id of gone) if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
+  for (const id of gone) {
+    if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
+  }
 }
 
 export const refreshFeed = refresher(async () => {

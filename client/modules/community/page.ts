@@ -44,9 +44,10 @@ function screenOf(page: Page): Screen {
   const list = () => {
     const posts = postsOf(feed);
     if (posts.length) return postList(posts, { onPage: true });
-    if (view.failed)
+    if (view.failed) {
       return html`<div class="nothing">${icon('refresh')}<b>The posts could not be loaded</b>
       <button class="quiet" @click=${load}>Try again</button></div>`;
+    }
     if (!view.loaded) return skeleton();
     return html`<div class="nothing">${icon('share')}<b>No posts yet</b>
       <p>${mayWriteOn(page) ? 'Write the first one.' : 'What is posted here appears on this page.'}</p></div>`;

@@ -96,7 +96,9 @@ export function forgetPost(post: Post) {
 }
 /** A feed that became short can't be scrolled: what is older comes by itself. */
 export function fillUp() {
-  for (const feed of [home, ...pageFeeds]) if (postsOf(feed).length < batch) void loadOlder(feed);
+  for (const feed of [home, ...pageFeeds]) {
+    if (postsOf(feed).length < batch) void loadOlder(feed);
+  }
 }
 
 export interface Feed {
@@ -129,11 +131,12 @@ export function addTo(feed: Feed, ids: readonly string[]) {
 /** Puts new posts into the home feed and, where it is open, on their page. */
 export function deliver(ids: readonly string[]) {
   addTo(home, ids);
-  for (const feed of pageFeeds)
+  for (const feed of pageFeeds) {
     addTo(
       feed,
       ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? '')),
     );
+  }
 }
 
 export async function loadOlder(feed: Feed) {

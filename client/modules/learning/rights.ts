@@ -20,4 +20,6 @@ export const isOffered = ({ right, only = account.type }: Entry) => only === acc
 const state = store({ manages: may('learn') });
 export const managesCourses = () => state.manages;
 /** The server's word: the right can be given and taken while the account is open. */
-export const learnRight = (manages: boolean) => void Object.assign(state, { manages });
+export const learnRight = (manages: boolean) => {
+  void Object.assign(state, { manages });
+};

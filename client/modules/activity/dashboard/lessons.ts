@@ -15,8 +15,9 @@ export function lessonsTile(text: string, starts: string, ends: string) {
     .at(-1);
   const absences = (month: string) => {
     const missed = new Map<number, string[]>();
-    for (const { subject, days } of lessons)
+    for (const { subject, days } of lessons) {
       for (const day of absencesIn(days, starts, month)) missed.set(day, [...(missed.get(day) ?? []), subject]);
+    }
     return missed.size
       ? html`<ul class="days" aria-label="Absent on">${[...missed]
           .sort(([one], [other]) => one - other)

@@ -55,10 +55,11 @@ async function showPage(first = 1) {
   await pages.refresh(first);
   const titles = await ownRows<{ title: string }>(feedItems, {}, `DISTINCT ${columns.title} AS title`);
   state.kinds = kindsIn(titles.map(({ title }) => title));
-  if (isStudent)
+  if (isStudent) {
     state.homework = await ownRows<FeedRow>(feedItems, {
       sql: `AND ${columns.title} LIKE 'Homework%' ORDER BY ${columns.id} DESC`,
     });
+  }
 }
 
 /** Of what was told anew, as a notice or an absence that was put right, only the newest copy stays. */

@@ -80,7 +80,11 @@ export const menu = () =>
     ...shown('tab').map(({ name, label, open }) => ({
       name,
       ...(name === 'activity' ? { label: 'Home', entries: shown('counter') } : { label }),
-      open: open ?? (() => (state.tab = name)),
+      open:
+        open ??
+        (() => {
+          state.tab = name;
+        }),
       ...(!open && { isShown: () => state.tab === name }),
     })),
     // What a phone asks for stands there already, and the chat beside this menu.

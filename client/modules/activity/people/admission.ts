@@ -81,7 +81,9 @@ export async function admitTo(place: Place) {
         openAdmitted = await (isSchool ? admitToSchool : admitToBatch)(place, entry);
         return !!openAdmitted;
       },
-      left: () => void openAdmitted?.(),
+      left: () => {
+        void openAdmitted?.();
+      },
     }),
   );
 }

@@ -55,7 +55,9 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
       })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${open().view()}</div>`,
     unsaved: () => Object.values(parts).some(part => part.unsaved?.()),
     async leave() {
-      for (const part of Object.values(parts)) if (!((await part.leave?.()) ?? true)) return false;
+      for (const part of Object.values(parts)) {
+        if (!((await part.leave?.()) ?? true)) return false;
+      }
       return true;
     },
   };

@@ -140,7 +140,9 @@ function addColleague() {
         staff.add(added);
         return true;
       },
-      left: () => void (added && openColleague(added)),
+      left: () => {
+        added && openColleague(added);
+      },
     }),
   );
 }

@@ -75,10 +75,11 @@ function screenOf({ id: poll, text }: Poll): Screen {
     },
     view() {
       const { done, at, questions } = state;
-      if (done)
+      if (done) {
         return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
         <p>For any suggestion, please write through the <b>Suggestion</b> section under <b>More</b>.</p>
         <button class="main" @click=${() => closeScreen(screen)}>Close</button></div>`;
+      }
       const question = questions[at];
       if (question) return questionView(question);
       return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>

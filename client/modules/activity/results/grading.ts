@@ -79,7 +79,7 @@ function lineOf(exam: Exam, subject: ResultSubject): Line {
   const { bands, own, group, onlyGrades, theory, practical } = exam;
   const { name: Subject, mark, absent } = subject;
   const Highest = exam.highest(subject);
-  if (absent)
+  if (absent) {
     return {
       Subject,
       Marks: 'Abs',
@@ -87,6 +87,7 @@ function lineOf(exam: Exam, subject: ResultSubject): Line {
       Grade: 'Abs',
       Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
     };
+  }
   if (subject.graded) {
     if (isNone(mark)) return { Subject, ...noMark };
     const Grade = gradeOfPoint(mark, bands);

@@ -32,7 +32,9 @@ function show(title: string, panels: readonly Panel[], none: string) {
   const state = store({ open: undefined as Panel | undefined });
   const row = (panel: Panel) => {
     const open = panel === state.open;
-    return panelRow(panel, open, () => (state.open = open ? undefined : panel));
+    return panelRow(panel, open, () => {
+      state.open = open ? undefined : panel;
+    });
   };
   go({
     title,

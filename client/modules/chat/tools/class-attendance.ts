@@ -69,7 +69,9 @@ function createScreen(
       label: 'Subject',
       kind: 'select',
       options: subjects,
-      changed: () => void loadLesson(),
+      changed: () => {
+        void loadLesson();
+      },
     },
   ]);
   const chosen = () => choice.values.subject;

@@ -115,7 +115,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       label: 'Subject',
       kind: 'select',
       options: subjects.map(({ id, name }) => ({ value: id, label: name })),
-      changed: () => void choose(),
+      changed: () => {
+        void choose();
+      },
     },
   ]);
   const chosen = () => subjects.find(({ id }) => id === choice.values.subject);

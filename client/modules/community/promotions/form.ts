@@ -68,7 +68,9 @@ export function addPromotion(next: (made: { id: string }) => unknown) {
       keep({ ...entered, id: made, branch: account.branch, published: false });
       return true;
     },
-    left: () => void (made && next({ id: made })),
+    left: () => {
+      made && next({ id: made });
+    },
   });
 }
 export function changePromotion(promotion: PromotionRow) {

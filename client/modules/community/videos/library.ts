@@ -88,7 +88,9 @@ const screen: Screen = {
   actions: () => (rights.manages ? [{ label: 'Add', run: () => write() }] : []),
   view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
   // Videos were added or watched, or a category was saved.
-  again: () => void categories.refresh(),
+  again: () => {
+    void categories.refresh();
+  },
 };
 
 export async function openLibrary() {

@@ -80,8 +80,9 @@ const namesBeside = (start: string) =>
 export function makeRoomBeside() {
   if (namesBeside(refusedName).length) return;
   const withPhotos = draftsNamed(photoDraft).map(name => `answer ${name.replace(/ files$/, '')}`);
-  for (const name of [...namesBeside('paper '), ...namesBeside('answer ')])
+  for (const name of [...namesBeside('paper '), ...namesBeside('answer ')]) {
     if (!withPhotos.includes(name)) storage.remove(beside(name));
+  }
 }
 
 export async function keep(name: string, value: unknown, of = account.id) {
@@ -175,7 +176,9 @@ let storing: Promise<void> | undefined;
 function storeAll() {
   const due = () => Object.values(inJournal()).filter(({ question, given }) => held.get(question) !== given);
   storing ??= (async () => {
-    for (let left = due(); left.length; left = due()) for (const entry of left) await storeEntry(entry);
+    for (let left = due(); left.length; left = due()) {
+      for (const entry of left) await storeEntry(entry);
+    }
   })()
     .catch(console.error)
     .finally(() => {
@@ -214,7 +217,9 @@ export function save(entry: Entry, typing = false) {
   if (typing) pause ??= setTimeout(flush, 2000);
   else void flush();
 }
-window.addEventListener('pagehide', () => void flush());
+window.addEventListener('pagehide', () => {
+  void flush();
+});
 document.addEventListener('visibilitychange', () => document.hidden && void flush());
 
 type Waiting = Entry & { account: string };
@@ -282,7 +287,9 @@ export const countRefused = async () => {
 };
 const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
 /** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
-export const hearRefusals = (listener: (typeof listeners)[number]) => void listeners.push(listener);
+export const hearRefusals = (listener: (typeof listeners)[number]) => {
+  void listeners.push(listener);
+};
 let running: Promise<void> | undefined;
 let again = false;
 /** Sends what waits, the oldest first, until nothing does. */
@@ -302,7 +309,7 @@ async function work() {
     const refusals: Refusal[] = [];
     const entries = await waiting();
     outbox.waiting = entries.length;
-    for (const entry of entries)
+    for (const entry of entries) {
       try {
         await send(entry);
         await done(entry);
@@ -321,6 +328,7 @@ async function work() {
         // What the server stumbles over must not keep the others.
         if (!(error instanceof CallError && error.reason === 'server')) break;
       }
+    }
     outbox.waiting = (await waiting()).length;
     if (refusals.length) {
       void countRefused();

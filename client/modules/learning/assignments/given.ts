@@ -74,7 +74,9 @@ const list: Screen = {
       'Subject',
       new Map(records.rows.map(row => [subjectKey(row), row.subject])),
       state.subject,
-      subject => (state.subject = subject),
+      subject => {
+        state.subject = subject;
+      },
     )}</div>
     ${records.view(row, {
       label: 'Assignments',
@@ -83,7 +85,9 @@ const list: Screen = {
       table: WEB && { columns, open },
       none: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
     })}`,
-  left: () => void loadStats(),
+  left: () => {
+    void loadStats();
+  },
 };
 export function showGiven() {
   go(list);

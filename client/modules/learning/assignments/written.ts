@@ -126,7 +126,9 @@ const list: Screen = {
           : {}),
       },
     })}`,
-  left: () => void loadStats(),
+  left: () => {
+    void loadStats();
+  },
 };
 export function showWritten() {
   go(list);

@@ -95,7 +95,9 @@ function createChapters(
     add: (name, line) => content.save(courses.addChapter({ name, subject: subject.key }, line)),
     rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
     remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
-    widen: () => void Object.assign(state, { search: '' }),
+    widen: () => {
+      void Object.assign(state, { search: '' });
+    },
     more: chapter => [
       chapter.published
         ? { label: 'UnPublish', run: () => publish(chapter, false) }
@@ -106,11 +108,12 @@ function createChapters(
   const rowOf = (chapter: Chapter, at: number) =>
     row(chapter, at, () => open(chapter), isStudent ? '' : names.options(chapter));
   const list = ({ chapters }: Content) => {
-    if (!chapters.length)
+    if (!chapters.length) {
       return noRows('book', true, {
         text: 'No chapters yet',
         hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
       });
+    }
     const shown = chapters.filter(({ name }) => bears(name, state.search));
     return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
     ${

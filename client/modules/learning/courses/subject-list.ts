@@ -101,13 +101,14 @@ const isShown = ({ name, authors, classes }: Subject) =>
   (!narrowed.class || namesOf(classes).includes(narrowed.class));
 
 function written(list: readonly Subject[]) {
-  if (!list.length)
+  if (!list.length) {
     return noRows('book', true, {
       text: 'No subjects yet',
       hint: managesCourses()
         ? 'Add the first one below, then say which classes study it and who writes it.'
         : 'You find the subjects here that you are an author of.',
     });
+  }
   const shown = list.filter(isShown);
   return html`${filters(list)}${
     shown.length

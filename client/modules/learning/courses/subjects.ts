@@ -85,7 +85,9 @@ export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${cl
 export const subjects = createKeptReading<readonly Subject[]>('subjects');
 /** What the list on the home is narrowed to. */
 export const narrowed = store({ search: '', class: '' });
-export const showAll = () => void Object.assign(narrowed, { search: '', class: '' });
+export const showAll = () => {
+  void Object.assign(narrowed, { search: '', class: '' });
+};
 /** Loads them anew; search and filter begin again, as they show. */
 export function loadSubjects() {
   showAll();

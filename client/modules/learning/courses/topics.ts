@@ -16,17 +16,20 @@ const names = createNaming<Topic>({
   add: (name, line) => content.save(courses.addTopic({ name, chapter: openKey() }, line)),
   rename: ({ key }, name) => content.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => content.save(courses.deleteTopic({ topic: key })),
-  widen: () => void Object.assign(state, { search: '' }),
+  widen: () => {
+    void Object.assign(state, { search: '' });
+  },
 });
 const row = (topic: Topic) => html`<li class="record wide">
   <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
 
 function list({ topics }: { topics: readonly Topic[] }) {
-  if (!topics.length)
+  if (!topics.length) {
     return noRows('ledger', true, {
       text: 'No topics yet',
       hint: 'Summaries, files, videos and questions can say which topic they are about.',
     });
+  }
   const shown = topics.filter(({ name }) => bears(name, state.search));
   return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
     ${

@@ -63,7 +63,9 @@ function sectionList(choice: Choice, section: Section) {
   const all = students.every(({ key }) => choice.ticked.has(key));
   const row = ({ key, name, admission }: Student, at: number) => html`<li><label class="row">
     <span class="count">${at + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
-    ${box(name, choice.ticked.has(key), () => (choice.ticked = flipped(choice.ticked, key)))}</label></li>`;
+    ${box(name, choice.ticked.has(key), () => {
+      choice.ticked = flipped(choice.ticked, key);
+    })}</label></li>`;
   return html`<label class="section">Section ${name}${box(`All of section ${name}`, all, on => tickSection(choice, students, on))}</label>
     <ul class="list" aria-label="Section ${name}">${students.map(row)}</ul>`;
 }

@@ -155,6 +155,8 @@ export function openChecking(exam: ExamRow, changed: () => unknown) {
       }`,
     // Marks were saved meanwhile.
     again: refresh,
-    left: () => void changed(),
+    left: () => {
+      void changed();
+    },
   });
 }

@@ -77,10 +77,11 @@ function follow(surface: HTMLCanvasElement) {
     event.stopPropagation();
     draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
-  for (const end of ['pointerup', 'pointercancel'] as const)
+  for (const end of ['pointerup', 'pointercancel'] as const) {
     surface.addEventListener(end, ({ pointerId }) => {
       if (pointerId === hand?.pointerId) hand = undefined;
     });
+  }
 }
 
 function showCanvas() {
@@ -223,9 +224,13 @@ const looking = () => html`
   ${tool('Rotate left', 'refresh', () => turn(270), 'mirrored')}
   ${state.photos.length > 1 ? [tool('Previous', 'back', () => move(-1)), tool('Next', 'next', () => move(1))] : ''}
   ${tool('Rotate right', 'refresh', () => turn(90))}
-  <button class="main" @click=${() => (state.draws = true)}>Draw</button>`;
+  <button class="main" @click=${() => {
+    state.draws = true;
+  }}>Draw</button>`;
 const drawing = () => html`
-  <button class="tool" aria-label="Brush" aria-expanded=${state.chooses} @click=${() => (state.chooses = !state.chooses)}><i
+  <button class="tool" aria-label="Brush" aria-expanded=${state.chooses} @click=${() => {
+    state.chooses = !state.chooses;
+  }}><i
     style="background:${inkOf(state.brush)}; height:${widthOf(state.brush) / 2 + 2}px"></i></button>
   ${tool('Undo', 'reply', undo)}
   <button class="quiet" @click=${revert}>Original</button><button class="quiet" @click=${cancel}>Cancel</button>

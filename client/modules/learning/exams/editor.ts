@@ -110,11 +110,12 @@ const tools = (paper: OpenPaper) => ({
       : '',
 });
 function view(paper: OpenPaper, mayChange: boolean) {
-  if (!paper.sections.length)
+  if (!paper.sections.length) {
     return noRows('worksheet', true, {
       text: 'This paper is empty',
       hint: mayChange ? 'It begins with a section, such as "Part A".' : '',
     });
+  }
   return html`${paperView(paper.sections, numbered(paper.questions), {
     empty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>

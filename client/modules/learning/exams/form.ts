@@ -21,7 +21,9 @@ const form = createForm([
     label: 'Assessment Type',
     kind: 'choice',
     start: () => lastKind,
-    changed: kind => (lastKind = kind),
+    changed: kind => {
+      lastKind = kind;
+    },
     options: labelled({ exam: 'Exam', practice: 'Practice' }),
     was: { E: 'exam', P: 'practice' },
   },

@@ -109,7 +109,9 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
     actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
     view: () => html`${list()}
       <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
-    left: () => void left(goesOn),
+    left: () => {
+      void left(goesOn);
+    },
   };
   function goOn() {
     goesOn = true;

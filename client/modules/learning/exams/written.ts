@@ -105,7 +105,9 @@ function filters() {
     ['practice', 'Practice'],
     ['exam', 'Exam'],
   ]);
-  const only = (name: keyof typeof none) => (key: string) => void Object.assign(state, none, { [name]: key });
+  const only = (name: keyof typeof none) => (key: string) => {
+    void Object.assign(state, none, { [name]: key });
+  };
   return html`<div class="narrows">
     ${filter('Class', new Map(classes), state.class, only('class'))}
     ${filter('Subject', new Map(subjects), state.subject, only('subject'))}

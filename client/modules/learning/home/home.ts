@@ -24,7 +24,10 @@ const tabs = createTabs([
 ]);
 const extra = store({ search: undefined as (() => TemplateResult) | undefined });
 function search() {
-  if (!extra.search) void import('./search.ts').then(({ searchView }) => (extra.search = searchView));
+  if (!extra.search)
+    void import('./search.ts').then(({ searchView }) => {
+      extra.search = searchView;
+    });
   return extra.search?.();
 }
 

@@ -23,7 +23,9 @@ const quickBox = (lesson: OpenLesson) =>
 
 export const questionsView = (lesson: OpenLesson) =>
   content.view(({ questions }) => {
-    const removed = () => void content.renew();
+    const removed = () => {
+      void content.renew();
+    };
     return html`
       ${
         mayAsk()

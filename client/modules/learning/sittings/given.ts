@@ -36,7 +36,9 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 const start = async (exam: GivenExam, mode: 'sit' | 'read') =>
-  (await import('./sitting.ts')).openExam(exam, mode, () => void load());
+  (await import('./sitting.ts')).openExam(exam, mode, () => {
+    void load();
+  });
 const view = (exam: GivenExam) => (exam.results ? start(exam, 'read') : say('Result not Published'));
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
@@ -88,7 +90,9 @@ const list: Screen = {
         'Subject',
         new Map(records.rows.map(({ subjectId, subject }) => [subjectId, subject])),
         state.subject,
-        subject => (state.subject = subject),
+        subject => {
+          state.subject = subject;
+        },
       )}
       ${state.tab === 'Inactive' ? filter('Month', months(), state.month, month => load({ month })) : ''}
     </div>
@@ -100,7 +104,9 @@ const list: Screen = {
       table: WEB && { columns },
       none: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
     })}`,
-  left: () => void loadStats(),
+  left: () => {
+    void loadStats();
+  },
 };
 export function showGivenExams() {
   go(list);

@@ -61,7 +61,10 @@ export async function addToKept(question: string, files: string) {
 export async function sendLeftPhotos() {
   for (const question of withPhotosLeft()) {
     const entry = await readAnswer(question);
-    if (entry && !open.has(question)) photosOf(question, entry.files ?? '', files => void addToKept(question, files));
+    if (entry && !open.has(question))
+      photosOf(question, entry.files ?? '', files => {
+        void addToKept(question, files);
+      });
   }
   for (let pause = 3000; [...open.values()].some(({ composer }) => composer.busy); pause *= 2) {
     await wait(pause);
@@ -73,5 +76,7 @@ export function retryPhotos() {
 }
 /** What is at the server comes from there when the paper is opened again. */
 export function closePhotos() {
-  for (const [question, { composer }] of open) if (!composer.busy) open.delete(question);
+  for (const [question, { composer }] of open) {
+    if (!composer.busy) open.delete(question);
+  }
 }

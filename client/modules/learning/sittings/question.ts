@@ -56,11 +56,12 @@ const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
 const refuse = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);
-  if (question.type === 'words')
+  if (question.type === 'words') {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
         @input=${(event: Event) => change(question, { answer: typed(event) }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
+  }
   return choiceList(
     readOptions(question.options).map((text, index) => ({
       mark: letter(index),

@@ -55,7 +55,9 @@ const place = () => {
   return [account.organisationName, branch].filter(Boolean).join(' - ');
 };
 const proceed = (step: typeof paper.step) =>
-  html`<button class="main" @click=${() => (paper.step = step)}>Continue</button>`;
+  html`<button class="main" @click=${() => {
+    paper.step = step;
+  }}>Continue</button>`;
 const logo = `${window.OVConfig.bx_school}downloadOrg/${account.organisation}.jpeg`;
 const steps = {
   cover: () => html`<article class="card cover">

@@ -64,7 +64,12 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       const call = service.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
       const reply = await ask(call, {
         cover: true,
-        codes: { [examCodes.queue]: () => (waits = true), [examCodes.notYet]: notYet },
+        codes: {
+          [examCodes.queue]: () => {
+            waits = true;
+          },
+          [examCodes.notYet]: notYet,
+        },
       });
       if (reply) clock.hear(reply.time, performance.now() - began);
       if (!waits) return reply;
@@ -127,7 +132,9 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () 
   closePhotos();
   fillPaper({ ...around, ...answering }, found);
   const left = new Set(withPhotosLeft());
-  for (const { question } of answerable()) if (left.has(question.id)) photosFor(question);
+  for (const { question } of answerable()) {
+    if (left.has(question.id)) photosFor(question);
+  }
   startClock();
   go(sheet);
 }

@@ -13,7 +13,9 @@ import { describe, showSheet } from './sheet.ts';
 
 async function take(test: GivenChapterTest) {
   if (!(await load(test))) return;
-  showSheet(() => void content.refresh());
+  showSheet(() => {
+    void content.refresh();
+  });
   // The list knows now that it was started.
   void content.refresh();
 }

@@ -69,7 +69,9 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
         return true;
       },
       // Its questions come next, over the list.
-      left: () => void (made && openQuestions(made)),
+      left: () => {
+        made && openQuestions(made);
+      },
     }),
   );
 }

@@ -32,7 +32,9 @@ const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm
 type Reload = OpenSubject['reload'];
 async function show(test: GivenTest, reload: Reload) {
   if (!(await load(test))) return;
-  showSheet(() => void reload());
+  showSheet(() => {
+    void reload();
+  });
   // The list knows now that it was started, also after this page has ended.
   void reload();
 }

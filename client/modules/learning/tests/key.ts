@@ -36,11 +36,12 @@ const readRows = async (test: Test) => (await ask(server.key({ test: test.key })
 async function reload(key: Key) {
   key.rows = (await readRows(key.test)) ?? key.rows;
 }
-const showEnd = () =>
+const showEnd = () => {
   void drawn().then(() => {
     const body = document.querySelector('.answer-key > .body');
     body?.scrollTo(0, body.scrollHeight);
   });
+};
 
 async function save(key: Key) {
   const rows = changed(key);

@@ -180,7 +180,9 @@ export async function submit() {
     given: waits.map(({ given }) => given),
     last: true,
   });
-  const again = () => void review();
+  const again = () => {
+    void review();
+  };
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
   const reply = await ask(call, { done: texts.submitted, codes });
   if (!reply) return;

@@ -86,11 +86,12 @@ const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
 export function scheduledTests(open: OpenBatch) {
   const active = open.tests.filter(({ isMaster }) => !isMaster);
   const others = open.tests.filter(({ isMaster, id }) => isMaster && !active.some(({ master }) => master === id));
-  if (!open.tests.length)
+  if (!open.tests.length) {
     return noRows('worksheet', true, {
       text: 'No assessments yet',
       hint: 'Write one under "Subject", then schedule it here.',
     });
+  }
   const list = (label: string, tests: readonly BatchTest[], draw: typeof given) =>
     tests.length
       ? html`<h2 class="section">${label}</h2>
