@@ -80,9 +80,9 @@ export async function lendLogin(student: Account | undefined) {
 }
 
 /** A student's pages name the class: after a move, or at the turn of the year, they are loaded anew. */
-function isOpen({ id, class: of, section }: Account) {
+function isOpen({ id, class: classId, section }: Account) {
   const { account } = opened;
-  return account?.id === id && account.class === of && account.section === section;
+  return account?.id === id && account.class === classId && account.section === section;
 }
 let latest = 0;
 /** Another number after each time that an account was opened or closed. */

@@ -9,8 +9,8 @@ import { offer } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
 /** What the student can still pay for. By its name an activity is known again. */
-export function activitiesFor({ organisation, account, class: of }: Caller) {
-  const className = store.one<{ name: string }>('select name from class where id = ?', of)?.name ?? '';
+export function activitiesFor({ organisation, account, class: classId }: Caller) {
+  const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
      where c.account = ? and c.optional = 1`,

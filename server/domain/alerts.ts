@@ -48,14 +48,14 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
 }
 
 /** The phones of some accounts, and whom the news concern there: a student by name, for others it is the institute. */
-const phonesOf = (accounts: readonly number[], but: number) =>
+const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
     `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName} else o.name end title
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :but
        and a.role <> 'I' and ${lasts} and ${isOpen}`,
-    { accounts: JSON.stringify(accounts), but, oldest: now() - sessionLife },
+    { accounts: JSON.stringify(accounts), but: except, oldest: now() - sessionLife },
   );
 
 /** Has the phones of these people show something once it is saved. Whoever caused it waits for none of that. */

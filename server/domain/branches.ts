@@ -8,8 +8,10 @@ import { addBranchPage } from './community.ts';
 interface Branch {
   id: number;
 }
-export const isTaken = (organisation: number, name: string, but = 0) =>
-  Boolean(store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, but));
+export const isTaken = (organisation: number, name: string, except = 0) =>
+  Boolean(
+    store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, except),
+  );
 export const branchesOf = ({ organisation }: Caller) =>
   store.all<{ id: string; name: string; active: number }>(
     `select id, name, active from branch where organisation = ? order by id`,

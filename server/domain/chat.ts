@@ -207,7 +207,8 @@ export function teaches(caller: Caller, student: number, of: number) {
   return !!group && peopleOf(group, everListed, String(student)).length > 0;
 }
 /** The place whose group it is, as `places.ts` names it. */
-export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section'>) => String(section ?? `c${of}`);
+export const placeIdOf = ({ class: classId, section }: Pick<Group, 'class' | 'section'>) =>
+  String(section ?? `c${classId}`);
 
 /** A class without sections is taught in other branches too, so its students are told one by one. */
 export function pupilsOf(group: Group): Audience[] {
@@ -360,7 +361,7 @@ export const membershipOf = (id: string | undefined) =>
   );
 export const removeMember = ({ id }: { id: number }) => store.run('delete from chat_member where id = ?', id);
 
-export const subjectsIn = ({ class: of }: Group) =>
-  store.all<Named>('select id, name from subject where class = ? order by name', of);
+export const subjectsIn = ({ class: classId }: Group) =>
+  store.all<Named>('select id, name from subject where class = ? order by name', classId);
 export const addHomework = ({ account }: Caller, { id }: Group, subject: Named, text: string, files: string) =>
   store.add('homework', { chat_group: id, sender: account, subject: subject.id, text, files, time: now() });

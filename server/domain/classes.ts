@@ -94,5 +94,5 @@ export const addCourse = ({ head }: Caller, name: string) =>
 export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
   store.add('subject', { branch: head, class: id, name });
 /** Of the class that something belongs to. */
-export const sessionIdOf = ({ class: of }: { class: number | null }) =>
-  store.one<{ session: number }>('select academic_session session from class where id = ?', of)?.session ?? null;
+export const sessionIdOf = ({ class: classId }: { class: number | null }) =>
+  store.one<{ session: number }>('select academic_session session from class where id = ?', classId)?.session ?? null;

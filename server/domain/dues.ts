@@ -30,13 +30,17 @@ const owing = `
 const placed = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
 /** Who has left the batch or the school stays to be found there until everything is paid. */
-export const balancesIn = ({ branch }: Caller, { class: of, section }: Place, session: AcademicSession | undefined) =>
+export const balancesIn = (
+  { branch }: Caller,
+  { class: classId, section }: Place,
+  session: AcademicSession | undefined,
+) =>
   store.all<Owing>(
     `select * from (
        ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @of and e.section is @section
          and ${staysUntil('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
-    { branch, of, section, session: session?.id ?? null },
+    { branch, of: classId, section, session: session?.id ?? null },
   );
 
 /** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */

@@ -176,8 +176,8 @@ export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 
 /** The places of the running session in which a class is taught, as "id@@name" joined by ",". */
 export function sectionsOfClasses(caller: Caller) {
   const found = new Map<number, string[]>();
-  for (const { class: of, id, name, className } of placesOf(caller, sessionOf(caller, caller.session)))
-    found.set(of, [...(found.get(of) ?? []), `${id}@@${escapeName(name ?? className)}`]);
+  for (const { class: classId, id, name, className } of placesOf(caller, sessionOf(caller, caller.session)))
+    found.set(classId, [...(found.get(classId) ?? []), `${id}@@${escapeName(name ?? className)}`]);
   return found;
 }
 export interface Candidate {

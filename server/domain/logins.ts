@@ -22,7 +22,7 @@ export interface Silent {
 /** The students of a place who have not signed in since a day. */
 export const silentIn = (
   { branch }: Caller,
-  { class: of, section }: Place,
+  { class: classId, section }: Place,
   since: string,
   session: AcademicSession | undefined,
 ) =>
@@ -32,7 +32,7 @@ export const silentIn = (
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
        and coalesce(v.day, '') <= ? and ${staysUntil('?')} order by name, a.id`,
-    of,
+    classId,
     section,
     branch,
     since,

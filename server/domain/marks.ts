@@ -19,12 +19,12 @@ const exams =
 /** An exam of the caller's institute. */
 export const termExamOf = ({ head }: Caller, id: string) =>
   store.one<TermExam>(`${exams} where x.id = ? and c.branch = ?`, id, head);
-export const activeExam = ({ class: of }: Group) =>
-  store.one<TermExam>(`${exams} where x.class = ? and x.active = 1`, of);
+export const activeExam = ({ class: classId }: Group) =>
+  store.one<TermExam>(`${exams} where x.class = ? and x.active = 1`, classId);
 
 export type MarkedSubject = Part & { graded: number };
-export const markedSubjects = ({ class: of }: Pick<Group, 'class'>) =>
-  store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', of);
+export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
+  store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
 export interface Grade {
   name: string;
   lowest: number;
@@ -103,8 +103,8 @@ const fellows = `select e.account from enrolment e join account a on a.id = e.ac
   where e.class = @class and e.section is @section and e.ended = 0
     and a.branch = (select branch from account where id = @id)`;
 
-export const publishedExams = ({ class: of }: Pupil) =>
-  store.all<TermExam>(`${exams} where x.class = ? and x.published = 1 order by x.id desc`, of);
+export const publishedExams = ({ class: classId }: Pupil) =>
+  store.all<TermExam>(`${exams} where x.class = ? and x.published = 1 order by x.id desc`, classId);
 /** The student's marks in every subject that the class has any in; none of a subject are -1. */
 export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
   store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(

@@ -29,7 +29,7 @@ export function readName(typed: string, longest = 50) {
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /** Whether another one beside it, where these columns are the same, bears the name. */
-export function isTaken(table: Table, name: string, beside: Record<string, number | null>, but = 0) {
+export function isTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
   // PostgreSQL finds what "is" a value by reading all.
   const columns = Object.entries(beside).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
@@ -38,7 +38,7 @@ export function isTaken(table: Table, name: string, beside: Record<string, numbe
   return !!store.one(
     `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${columns.join(' ')}`,
     name,
-    but,
+    except,
     ...values,
   );
 }

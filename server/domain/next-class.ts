@@ -24,8 +24,8 @@ export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
     head,
     session.starts,
   );
-  return ({ class: of, section }: Place) =>
-    counted.find(one => one.class === of && one.section === section)?.waiting ?? 0;
+  return ({ class: classId, section }: Place) =>
+    counted.find(one => one.class === classId && one.section === section)?.waiting ?? 0;
 }
 /** How many students of a branch should have gone on by today: their academic session is over, or another one runs. */
 export function waitingToday(caller: Caller) {

@@ -119,14 +119,14 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
 }
 
 /** Somebody else whom the branch has under this name and number among its students or its staff. */
-export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names, but = 0) =>
+export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names, except = 0) =>
   store.one<{ id: number }>(
     `select id from account
      where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ? and id <> ?`,
     personOf(names),
     branch,
     Number(among === 'students'),
-    but,
+    except,
   );
 /** Whether a branch would have the same person twice if this one were called so. */
 const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
@@ -267,12 +267,16 @@ export const staffOf = ({ branch }: Caller) =>
     branch,
   );
 
-export const studentsIn = ({ branch }: Caller, { class: of, section }: Place, session?: AcademicSession | undefined) =>
+export const studentsIn = (
+  { branch }: Caller,
+  { class: classId, section }: Place,
+  session?: AcademicSession | undefined,
+) =>
   store.all<Listed>(
     // Who has left the batch stays to be seen there, as who has left altogether.
     `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntil('?')}) l order by lower(name), id`,
-    of,
+    classId,
     section,
     branch,
     session?.id ?? null,

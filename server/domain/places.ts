@@ -15,7 +15,7 @@ export const batchGroupsOf = (account: number): Group[] =>
       'select class, section from belongs where account = ? and academic_session is null',
       account,
     )
-    .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
+    .flatMap(({ class: classId, section }) => [{ class: classId }, { section }]);
 
 /**
  * Where a student is, as a part of a query: the id of the enrolment in the academic session that began last, or in the

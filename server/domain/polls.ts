@@ -8,7 +8,7 @@ export interface Poll {
   text: string;
 }
 const asked = 'select p.id, p.text from poll p where p.branch = @branch and (p.class is null or p.class = @class)';
-const values = ({ branch, class: of }: Caller) => ({ branch, class: of });
+const values = ({ branch, class: classId }: Caller) => ({ branch, class: classId });
 /** One that ends while somebody answers it still takes those answers: its screen has no other way out. */
 export const pollOf = (caller: Caller, id: string) =>
   store.one<Poll>(`${asked} and p.id = @id`, { ...values(caller), id });

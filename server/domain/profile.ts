@@ -76,11 +76,11 @@ export const profileOf = ({ id }: { id: number }) =>
   )!;
 
 /** "7 - B" of a student. */
-export const classNameOf = ({ class: of, section }: Caller) =>
+export const classNameOf = ({ class: classId, section }: Caller) =>
   store.one<{ name: string }>(
     `select c.name || coalesce(' - ' || s.name, '') name from class c left join section s on s.id = ? where c.id = ?`,
     section,
-    of,
+    classId,
   )?.name ?? null;
 
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>

@@ -23,8 +23,8 @@ export function placeOfPupil(student: number, of: number) {
  * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
  * come shortly before students are promoted. The office decides whether students see another session than their own.
  */
-export function ownPupil({ account, class: of }: Caller, has: (pupil: Pupil) => boolean) {
-  const pupil = pupilOf(account, of);
+export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil) => boolean) {
+  const pupil = pupilOf(account, classId);
   if (!pupil || has(pupil)) return pupil;
   const before = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
@@ -32,7 +32,7 @@ export function ownPupil({ account, class: of }: Caller, has: (pupil: Pupil) => 
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by y.starts desc limit 1`,
     account,
-    of,
+    classId,
   );
   return before && has(before) ? before : pupil;
 }

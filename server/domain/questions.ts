@@ -153,11 +153,11 @@ export const like = ({ account }: Caller, { kind, id }: Contribution) =>
   store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
 
 /** A student's class beside the name, "7-B"; nothing for staff. */
-export const placeNameOf = ({ class: of, section }: Caller) =>
+export const placeNameOf = ({ class: classId, section }: Caller) =>
   store.one<{ name: string }>(
     `select k.name || coalesce('-' || s.name, '') name from class k left join section s on s.id = ? where k.id = ?`,
     section,
-    of,
+    classId,
   )?.name ?? '';
 
 interface StoredAnswer {

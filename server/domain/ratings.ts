@@ -8,12 +8,12 @@ import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 
 /** The cycle in which a class is rated now. */
-export const openCycle = ({ branch, class: of }: Group) =>
+export const openCycle = ({ branch, class: classId }: Group) =>
   store.one<Cycle>(
     `select id, name, academic_session, open from cycle
      where branch = ? and open = 1 and academic_session = (select academic_session from class where id = ?)`,
     branch,
-    of,
+    classId,
   );
 
 /** One value for each head; 0 is none. */
@@ -113,19 +113,19 @@ function reportsIn(cycle: Cycle, pupil?: number) {
   return found;
 }
 /** The published cycles in which a pupil was rated, newest first. */
-export const reportsOn = ({ id, class: of }: Pupil) =>
+export const reportsOn = ({ id, class: classId }: Pupil) =>
   store
     .all<Cycle>(
       `select c.id, c.name, c.academic_session, c.open from cycle c
        where c.published = 1 and c.academic_session = (select academic_session from class where id = ?)
          and exists (select 1 from rating where cycle = c.id and account = ?) order by c.id desc`,
-      of,
+      classId,
       id,
     )
     .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
 const headsIn = (session: number) => chosenAreas(session).map(({ name }) => name);
-export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
-  headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id);
+export const headsFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
+  headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
 export function tellReports({ type }: Pick<Caller, 'type'>, cycle: Cycle) {

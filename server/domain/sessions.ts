@@ -20,15 +20,15 @@ const overlaps = { errorCode: 32 };
 export type Span = Omit<AcademicSession, 'id'>;
 
 /** Why the institute can't have such a session, or nothing when it can. */
-export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 0): Refusal | undefined {
+export function refusalOf({ head }: Caller, { name, starts, ends }: Span, except = 0): Refusal | undefined {
   if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * day) return tooLong;
-  if (isTaken('academic_session', name, { branch: head }, but)) return duplicate;
+  if (isTaken('academic_session', name, { branch: head }, except)) return duplicate;
   const other = store.one(
     'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',
     head,
-    but,
+    except,
     ends,
     starts,
   );

@@ -34,9 +34,9 @@ const visible = ({ student }: Caller) =>
   student
     ? `w.deleted = 0 and not exists (select 1 from worksheet_submission where worksheet = w.id and account = @account)`
     : '@account = @account';
-const inGroup = (caller: Caller, { branch, class: of, section }: Group) => ({
+const inGroup = (caller: Caller, { branch, class: classId, section }: Group) => ({
   branch,
-  class: of,
+  class: classId,
   section,
   account: caller.account,
 });
@@ -95,10 +95,10 @@ export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, 
   return {};
 }
 /** The last day on which the class is taught. */
-export const lastDayOf = ({ class: of }: Group) =>
+export const lastDayOf = ({ class: classId }: Group) =>
   store.one<{ ends: string }>(
     'select y.ends from class c join academic_session y on y.id = c.academic_session where c.id = ?',
-    of,
+    classId,
   )?.ends;
 
 export interface Submission {

@@ -22,14 +22,14 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 }
 
 serve(enquiryService, {
-  addEnquiry(caller, { class: of, note, level, source, ...sent }) {
+  addEnquiry(caller, { class: classId, note, level, source, ...sent }) {
     const asking = read(sent);
     if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source)) return invalid;
-    addEnquiry(caller, of, { ...asking, level, source, note });
+    addEnquiry(caller, classId, { ...asking, level, source, note });
     return {};
   },
-  enquiries: (caller, { class: of }) => ({
-    enquiries: enquiriesOf(caller, of).map(({ open, alternate, reminder, ...rest }) => ({
+  enquiries: (caller, { class: classId }) => ({
+    enquiries: enquiriesOf(caller, classId).map(({ open, alternate, reminder, ...rest }) => ({
       ...rest,
       state: open ? 'open' : 'closed',
       reminder: `${reminder} 00:00:00`,

@@ -171,13 +171,13 @@ serve(duesService, {
     })),
   }),
   dues: caller => ({
-    students: duesOf(caller).map(({ id, name, balance, phones, place, class: of, section }) => ({
+    students: duesOf(caller).map(({ id, name, balance, phones, place, class: classId, section }) => ({
       name,
       phones,
       place,
       id: String(id),
       balance: rupees(balance),
-      classId: of === null ? null : String(of),
+      classId: classId === null ? null : String(classId),
       batch: section === null ? null : String(section),
       student: opaque('member', id),
     })),

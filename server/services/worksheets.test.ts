@@ -85,12 +85,12 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const found = async (who: typeof asha) =>
     (await who.worksheets({ day: today(), section })).worksheets.filter(({ code }) => code === sheet.code);
   // Another branch, which teaches the same class, has given it already.
-  const { class: of, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
+  const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
   const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
   store.run(
     `insert into worksheet(branch, class, section, day, code, subject, topic, creator) values (?, ?, ?, ?, ?, '', '', ?)`,
     elsewhere,
-    of,
+    classId,
     Number(section),
     today(),
     sheet.code,

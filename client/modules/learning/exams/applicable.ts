@@ -95,8 +95,8 @@ function choiceView(choice: Choice) {
 
 /** `known`: the class, where the caller may add it. `changed` hears of a save. */
 export async function chooseStudents(pair: Pair, known: Class | undefined, changed: () => unknown) {
-  const { subject, class: of, key: exam } = pair;
-  const part = { exam, subject, class: of };
+  const { subject, class: classId, key: exam } = pair;
+  const part = { exam, subject, class: classId };
   const sections = sectionsOf(pair, known);
   const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });
   const students = (await ask(call, { cover: true }))?.students;

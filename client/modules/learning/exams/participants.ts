@@ -66,15 +66,15 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   }
   async function add() {
     if (!form.isValid()) return;
-    const { class: of, subject } = form.values;
-    const call = exams.addPart({ exam, class: of, subject }, form);
+    const { class: classId, subject } = form.values;
+    const call = exams.addPart({ exam, class: classId, subject }, form);
     // Also when it was refused: only the first reply may have been lost.
     if ((await ask(call)) || connection.online) await load();
   }
   async function remove(pair: Pair) {
     if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
-    const { class: of, subject } = pair;
-    if (await ask(exams.deletePart({ exam, subject, class: of }), { done: texts.updated })) await load();
+    const { class: classId, subject } = pair;
+    if (await ask(exams.deletePart({ exam, subject, class: classId }), { done: texts.updated })) await load();
   }
   const advance = (pair: Pair) =>
     chooseStudents(
