@@ -66,6 +66,9 @@ await Promise.all([
     platform: 'node',
     target: 'node20',
     packages: 'external',
+    // What goes wrong is told with the lines of these files.
+    sourcemap: true,
+    sourcesContent: false,
     outdir: `${dist}/server`,
     entryPoints: ['main', 'institute', 'backup'].map(name => entry(name, `server/${name}.ts`)),
     logLevel: 'warning',

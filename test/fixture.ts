@@ -50,7 +50,7 @@ export async function startServer(
     },
     start: () =>
       new Promise<void>((done, fail) => {
-        process_ = spawn(process.execPath, ['dist/server/main.js'], {
+        process_ = spawn(process.execPath, ['--enable-source-maps', 'dist/server/main.js'], {
           env: { ...process.env, PORT: port, ...server.environment },
           stdio: ['ignore', 'pipe', 'inherit'],
         });
