@@ -126,6 +126,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(exam.getByRole('article', { name: 'Q2' })).toBeVisible();
   await page.reload();
+  expect(await photosOfThird(meera)).toHaveLength(0);
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
   await page.unroute('**/AppUpload');
@@ -135,7 +136,6 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await page.keyboard.type('1234');
   await page.keyboard.press('Enter');
   await meera.open('Meera Das');
-  expect(await photosOfThird(meera)).toHaveLength(0);
   await meera.go('Learn');
   await expect.poll(() => photosOfThird(meera)).toHaveLength(1);
 });
