@@ -72,7 +72,7 @@ const personal = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
 export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
 
 /** What each right is called here, and its token in the text. */
-const tokens = {
+const rights = {
   batches: 'mnMnu_1',
   students: 'mnMnu_2',
   colleagues: 'mnMnu_3',
@@ -112,8 +112,8 @@ const tokens = {
   string,
   (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number]
 >;
-export type OfficeRight = keyof typeof tokens;
-export const tokenOf = (right: OfficeRight) => tokens[right];
+export type OfficeRight = keyof typeof rights;
+export const tokenOf = (right: OfficeRight) => rights[right];
 /** The public, anyone with an open account, anyone with a role, or who holds a token. */
 export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | OfficeRight;
 

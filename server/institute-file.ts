@@ -243,14 +243,14 @@ function check(institute: Institute, refuse: Refuse) {
     });
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }
-  for (const [at, { text, branch, class: classId, questions }] of polls.entries()) {
+  for (const [at, { text, branch, class: className, questions }] of polls.entries()) {
     if (branch.value && !branches.some(({ name }) => name === branch.value))
       refuse(branch.line, `There is no branch ${branch.value}.`);
     if (!questions.length) refuse(text.line, 'A poll has at least one question.');
     // By its text a poll is known again.
     const other = polls.slice(0, at).find(one => {
       const isNear = !branch.value || !one.branch.value || one.branch.value === branch.value;
-      return isNear && one.text.value === text.value && one.class === classId;
+      return isNear && one.text.value === text.value && one.class === className;
     });
     if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
     for (const { line, value } of questions) {

@@ -17,7 +17,7 @@ export const nameAndClass = [name, [account.className, account.sectionName].filt
 export const isStudent = account.role === 'S';
 export const isAdmin = account.role === 'A';
 export const isSchool = account.type === 'S';
-/** Whether the access string has a token; an administrator needs none. */
+/** Whether the access text has a right; an administrator needs none. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 
 const supplied: Record<string, () => string | null> = {};

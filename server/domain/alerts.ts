@@ -53,9 +53,9 @@ const phonesOf = (accounts: readonly number[], except: number) =>
     `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName} else o.name end title
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
-     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :but
+     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
        and a.role <> 'I' and ${lasts} and ${isOpen}`,
-    { accounts: JSON.stringify(accounts), but: except, oldest: now() - sessionLife },
+    { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 
 /** Has the phones of these people show something once it is saved. Whoever caused it waits for none of that. */
@@ -121,7 +121,7 @@ async function send(one: Waiting) {
       queue.push(one);
       sendNext();
     };
-    void setTimeout(again, pause * minute).unref();
+    setTimeout(again, pause * minute).unref();
     return;
   }
   if (newest.get(nameOf(one)) === one) newest.delete(nameOf(one));

@@ -37,10 +37,10 @@ export const balancesIn = (
 ) =>
   store.all<Owing>(
     `select * from (
-       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @of and e.section is @section
+       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @class and e.section is @section
          and ${staysUntil('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
-    { branch, of: classId, section, session: session?.id ?? null },
+    { branch, class: classId, section, session: session?.id ?? null },
   );
 
 /** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */

@@ -22,10 +22,10 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 }
 
 serve(enquiryService, {
-  addEnquiry(caller, { class: classId, note, level, source, ...sent }) {
+  addEnquiry(caller, { class: wanted, note, level, source, ...sent }) {
     const asking = read(sent);
     if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source)) return invalid;
-    addEnquiry(caller, classId, { ...asking, level, source, note });
+    addEnquiry(caller, wanted, { ...asking, level, source, note });
     return {};
   },
   enquiries: (caller, { class: classId }) => ({

@@ -175,25 +175,25 @@ serve(examService, {
       }),
     };
   },
-  subjects: (caller, { class: classId }) => ({
-    subjects: subjectsOfClass(caller, classId.id).map(({ id, name, key }) => ({ id: String(id), name, key })),
+  subjects: (caller, { class: { id: classId } }) => ({
+    subjects: subjectsOfClass(caller, classId).map(({ id, name, key }) => ({ id: String(id), name, key })),
   }),
-  addPart(caller, { exam, class: classId, subject }) {
-    if (!subjectsOfClass(caller, classId.id).some(({ id }) => id === subject.id)) return invalid;
-    store.transaction(() => addPart(caller, exam, classId.id, subject.id));
+  addPart(caller, { exam, class: { id: classId }, subject }) {
+    if (!subjectsOfClass(caller, classId).some(({ id }) => id === subject.id)) return invalid;
+    store.transaction(() => addPart(caller, exam, classId, subject.id));
     return {};
   },
-  deletePart(_, { exam, subject, class: classId }) {
-    const part = partOf(exam, classId.id, subject);
+  deletePart(_, { exam, subject, class: { id: classId } }) {
+    const part = partOf(exam, classId, subject);
     if (!part) return invalid;
     removePart(part);
     return {};
   },
-  students(caller, { exam, subject, class: classId }) {
-    const part = partOf(exam, classId.id, subject);
+  students(caller, { exam, subject, class: { id: classId } }) {
+    const part = partOf(exam, classId, subject);
     if (!part) return invalid;
     return {
-      students: candidatesFor(caller, classId.id, part.id).map(({ id, name, admission, section, chosen }) => ({
+      students: candidatesFor(caller, classId, part.id).map(({ id, name, admission, section, chosen }) => ({
         id: String(id),
         name,
         admission: admission ?? '',
@@ -203,10 +203,10 @@ serve(examService, {
       })),
     };
   },
-  changePart(caller, { exam, subject, class: classId, students: chosen }) {
-    const part = partOf(exam, classId.id, subject);
+  changePart(caller, { exam, subject, class: { id: classId }, students: chosen }) {
+    const part = partOf(exam, classId, subject);
     const students = chosen.map(({ id }) => id);
-    const there = new Set(part && candidatesFor(caller, classId.id, part.id).map(({ id }) => id));
+    const there = new Set(part && candidatesFor(caller, classId, part.id).map(({ id }) => id));
     if (!part || !students.length || !students.every(id => there.has(id))) return invalid;
     choose(part.id, students, [...there]);
     return {};

@@ -38,9 +38,9 @@ async function loadPeriod(period: Period) {
   const rows = await load('-1', period);
   if (!rows) return false;
   state.period = period;
-  state.sections = rows.map(({ class: classId, name, key, students, active }) => ({
+  state.sections = rows.map(({ class: className, name, key, students, active }) => ({
     key: key!,
-    name: [classId, name].filter(Boolean).join(' - '),
+    name: [className, name].filter(Boolean).join(' - '),
     students: students ?? 0,
     active: active ?? 0,
   }));

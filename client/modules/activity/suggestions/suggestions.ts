@@ -14,7 +14,7 @@ const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
   Title: ({ title }: Suggestion) => title,
   Suggestion: ({ text }: Suggestion) => text,
-  From: ({ sender, class: classId }: Suggestion) => oneLine(`${sender} (${classId})`),
+  From: ({ sender, class: className }: Suggestion) => oneLine(`${sender} (${className})`),
 };
 
 export async function showSuggestions() {
@@ -23,8 +23,8 @@ export async function showSuggestions() {
     title: 'Suggestion',
     view: () =>
       received.view(
-        ({ id, date, title, text, sender, class: classId }) =>
-          foldedRow({ key: `suggestion ${id}`, date, text: `${title} - ${text}`, note: `- ${sender} (${classId})` }),
+        ({ id, date, title, text, sender, class: className }) =>
+          foldedRow({ key: `suggestion ${id}`, date, text: `${title} - ${text}`, note: `- ${sender} (${className})` }),
         { label: 'Suggestions', table: WEB && { columns } },
       ),
   });
