@@ -37,7 +37,7 @@ export function createConnection(server: string) {
     },
     check,
     onChange: (listener: (online: boolean) => void) => {
-      void listeners.push(listener);
+      listeners.push(listener);
     },
   };
 }

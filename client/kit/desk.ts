@@ -107,19 +107,13 @@ function clickSmall(event: Event) {
   event.stopPropagation();
 }
 const setLayout = (small: boolean) => () => {
-  void document.body.classList.toggle('miniLayout', small);
+  document.body.classList.toggle('miniLayout', small);
 };
 Object.assign(window, { setMiniLayout: setLayout(true), setMaxLayout: setLayout(false) });
 
 const app = document.getElementById('app')!;
 app.addEventListener('click', clickSmall, { capture: true });
-app.addEventListener(
-  'click',
-  event => {
-    void clickAside(event);
-  },
-  { capture: true },
-);
+app.addEventListener('click', clickAside, { capture: true });
 window.addEventListener('keydown', event => {
   if (!event.defaultPrevented && !moveInTable(event)) saveByKey(event);
 });

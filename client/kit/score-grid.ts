@@ -98,6 +98,9 @@ export function createScoreGrid(changed = () => {}) {
   }
   /** Whoever has no score yet, or not all of them. */
   const isWaiting = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
+  const close = () => {
+    state.open = false;
+  };
   const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
   /** A keyboard does what the pad does. */
   const typeOn = (pad: Pad) => (event: KeyboardEvent) => {
@@ -120,12 +123,7 @@ export function createScoreGrid(changed = () => {}) {
       ['Down', () => move(1)],
       ['Clear', () => clear(false)],
       ...('heads' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
-      [
-        'Close',
-        () => {
-          state.open = false;
-        },
-      ],
+      ['Close', close],
     ];
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${active()!.name}">
       ${
@@ -151,9 +149,7 @@ export function createScoreGrid(changed = () => {}) {
       // Without the pad, "Save" goes from the heading to the foot: who pressed it there with a key keeps a place.
       void focusHeading();
     },
-    close: () => {
-      void Object.assign(state, { open: false });
-    },
+    close,
     /** Opens the pad for the first one without a score. */
     begin(pad: Pad) {
       const first = rows().find(isWaiting);

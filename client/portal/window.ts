@@ -10,10 +10,10 @@ const kept = new Map<string, string>();
 const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
   getItem: name => kept.get(name) ?? null,
   setItem: (name, value) => {
-    void kept.set(name, value);
+    kept.set(name, value);
   },
   removeItem: name => {
-    void kept.delete(name);
+    kept.delete(name);
   },
 };
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });

@@ -36,7 +36,7 @@ const nameOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?
 export function replaceDrawn(home: HTMLElement, draw: () => void) {
   // Between the two halves of a click its button must stay.
   if (home.querySelector(':active')) {
-    void setTimeout(replaceDrawn, 20, home, draw);
+    setTimeout(replaceDrawn, 20, home, draw);
     return;
   }
   const shown = buttons(home);

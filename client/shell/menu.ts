@@ -67,7 +67,7 @@ export function showMenu() {
   if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
 }
 export const hideMenu = () => {
-  WEB || Object.assign(state, { menu: false, below: undefined });
+  if (!WEB) Object.assign(state, { menu: false, below: undefined });
 };
 export const showMenuIcn = () => {
   state.icon = true;

@@ -183,7 +183,7 @@ function updWorksheetCompletion(star: unknown) {
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [star] });
 }
 const routeWsCallback = (method: string) => {
-  void queueOf('WsSubject')?.push({ success: method, param: [] });
+  queueOf('WsSubject')?.push({ success: method, param: [] });
 };
 
 /** What the pages play, by the name of each sound. */
@@ -253,7 +253,7 @@ export const worksheetServices = {
   tAudioQueue,
   getOrientation: () => host.orientation,
   pushAudioQ: (sound: Sound) => {
-    void tAudioQueue.push(sound);
+    tAudioQueue.push(sound);
   },
   checkMuted: () => isMuted,
   /** Sounds are played by name; the page needs no element for them. */

@@ -105,7 +105,7 @@ database.open();
 Object.assign(shell, {
   runSql: database.run,
   launchGal: (pictures: readonly Picture[], at: number) => {
-    void window.open(pictures[at]?.src);
+    window.open(pictures[at]?.src);
   },
 });
 startPage({

@@ -242,7 +242,7 @@ const resting = new Map<string, boolean>();
 export function tellReaders(caller: Caller, branch: number | null) {
   const readers = `${caller.organisation} ${branch}`;
   if (resting.has(readers)) {
-    void resting.set(readers, true);
+    resting.set(readers, true);
     return;
   }
   resting.set(readers, false);

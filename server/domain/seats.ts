@@ -5,8 +5,9 @@
 import { isDiskFull, store } from '../store/store.ts';
 import { now } from './clock.ts';
 
-/** Clocks of phones know whole seconds; what comes without a time may have been on its way for a moment. */
+/** Clocks of phones know whole seconds. */
 const second = 1000;
+/** What comes without a time may have been on its way for a moment. */
 const grace = 5000;
 /** A phone that is back sends what it kept; photos take longest. */
 const patience = 15 * 60_000;

@@ -72,7 +72,7 @@ class Store {
   add(table: string, row: Record<string, Value>) {
     return this.insert(insertOf(table, row), ...Object.values(row));
   }
-  /** The same for a table whose rows have no number of their own. */
+  /** The same where nobody asks for the id, and for tables whose rows have none. */
   put(table: string, row: Record<string, Value>) {
     return this.run(insertOf(table, row), ...Object.values(row));
   }

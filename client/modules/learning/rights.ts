@@ -21,5 +21,5 @@ const state = store({ manages: may('learn') });
 export const managesCourses = () => state.manages;
 /** The server's word: the right can be given and taken while the account is open. */
 export const learnRight = (manages: boolean) => {
-  void Object.assign(state, { manages });
+  state.manages = manages;
 };

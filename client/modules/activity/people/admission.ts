@@ -105,10 +105,10 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
       first,
       last,
       fee: form.isYes('withFee'),
-      // Today, as the server has it: a second try after midnight is still the same call.
       phones: joinPhones(phone, other),
       place: place.id,
       classId: place.classId,
+      // Today, as the server has it: a second try after midnight is still the same call.
       day: '',
     },
     form,

@@ -141,7 +141,7 @@ function addColleague() {
         return true;
       },
       left: () => {
-        added && openColleague(added);
+        if (added) void openColleague(added);
       },
     }),
   );

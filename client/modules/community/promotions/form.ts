@@ -69,7 +69,7 @@ export function addPromotion(next: (made: { id: string }) => unknown) {
       return true;
     },
     left: () => {
-      made && next({ id: made });
+      if (made) next({ id: made });
     },
   });
 }

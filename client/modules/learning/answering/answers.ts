@@ -288,7 +288,7 @@ export const countRefused = async () => {
 const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
 /** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
 export const hearRefusals = (listener: (typeof listeners)[number]) => {
-  void listeners.push(listener);
+  listeners.push(listener);
 };
 let running: Promise<void> | undefined;
 let again = false;

@@ -16,8 +16,9 @@ interface Counted {
 
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
-/** When it last asked for the time, and noted it. */
+/** When it last asked for the time. */
 let heard = 0;
+/** When it last noted it. */
 let noted = 0;
 function stop() {
   clearInterval(timer);

@@ -96,7 +96,7 @@ function createChapters(
     rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
     remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
     widen: () => {
-      void Object.assign(state, { search: '' });
+      state.search = '';
     },
     more: chapter => [
       chapter.published

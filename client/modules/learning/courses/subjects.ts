@@ -86,7 +86,7 @@ export const subjects = createKeptReading<readonly Subject[]>('subjects');
 /** What the list on the home is narrowed to. */
 export const narrowed = store({ search: '', class: '' });
 export const showAll = () => {
-  void Object.assign(narrowed, { search: '', class: '' });
+  Object.assign(narrowed, { search: '', class: '' });
 };
 /** Loads them anew; search and filter begin again, as they show. */
 export function loadSubjects() {

@@ -17,7 +17,7 @@ const names = createNaming<Topic>({
   rename: ({ key }, name) => content.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => content.save(courses.deleteTopic({ topic: key })),
   widen: () => {
-    void Object.assign(state, { search: '' });
+    state.search = '';
   },
 });
 const row = (topic: Topic) => html`<li class="record wide">

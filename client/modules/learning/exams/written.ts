@@ -106,7 +106,7 @@ function filters() {
     ['exam', 'Exam'],
   ]);
   const only = (name: keyof typeof none) => (key: string) => {
-    void Object.assign(state, none, { [name]: key });
+    Object.assign(state, none, { [name]: key });
   };
   return html`<div class="narrows">
     ${filter('Class', new Map(classes), state.class, only('class'))}

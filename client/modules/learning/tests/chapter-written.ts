@@ -70,7 +70,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
       },
       // Its questions come next, over the list.
       left: () => {
-        made && openQuestions(made);
+        if (made) void openQuestions(made);
       },
     }),
   );
