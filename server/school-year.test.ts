@@ -15,7 +15,9 @@ import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
 import { sessionService } from '../contract/services/sessions.ts';
+import { topicsOf } from '../contract/topics.ts';
 import { setClock, today } from './domain/clock.ts';
+import { followCalendar } from './domain/moves.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { type Acting, actAs, openDemo } from './testing.ts';
@@ -36,6 +38,16 @@ async function promote(place: string, session: string, next: string, target: str
   await asha()
     .service(sessionService)
     .promoteStudents({ ...step, target, charges: false });
+}
+/** What a phone that stays on is told from now on, until `end`. */
+function listen(phone: Acting) {
+  const heard: string[] = [];
+  const closing = new EventTarget();
+  const raw = { writeHead() {}, on: closing.addEventListener.bind(closing), write: heard.push.bind(heard) };
+  const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
+  openStream(sessionByKey(phone.sender.session)!, topicsOf(phone.account, ''), reply);
+  heard.splice(0);
+  return { hear: () => heard.splice(0), end: () => closing.dispatchEvent(new Event('close')) };
 }
 async function move(name: string, from: string, to: string) {
   const old = await placeOf(from);
@@ -209,6 +221,23 @@ test('in the holidays between two years the office works in the later one, and o
   await assert.rejects(own, { message: /^The session .* begins on 01/ });
 });
 
+test('phones hear when the later year takes over in the holidays: as the last one ends, or with its first student', async () => {
+  const sessions = asha().service(sessionService);
+  const [next, running] = (await sessions.sessions()).sessions;
+  const { id, name, starts, ends } = next!;
+  await sessions.changeSession({ id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
+  setClock(Date.parse(`${running!.ends}T20:00:00+05:30`));
+  await followCalendar();
+  const { hear, end } = listen(actAs('9000000003', ({ className }) => className === '10'));
+  setClock(Date.parse(`${starts}T00:01:00+05:30`));
+  await followCalendar();
+  assert.deepEqual(hear(), ['data: places\n\n']);
+  await promote('7 B', running!.id, '8 B', id);
+  await promote('6 A', running!.id, '7 A', id);
+  assert.deepEqual(hear(), ['data: places\n\n']);
+  end();
+});
+
 test('a school of one class turns its year: the office prepares it, the teacher reads whom to ask, then goes on', async () => {
   setClock(Date.parse('2027-02-28T12:00+05:30'));
   const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
@@ -304,20 +333,14 @@ test('the first section of a class keeps its students, its talk and its group', 
 });
 
 test('a student who is moved hears from the new place at once', async () => {
-  const phone = nina();
-  const { section, class: own } = phone.account;
-  const heard: string[] = [];
-  const raw = { writeHead() {}, on: (_: string, close: () => void) => ends.push(close), write: heard.push.bind(heard) };
-  const ends: (() => void)[] = [];
-  const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
-  openStream(sessionByKey(phone.sender.session)!, [`SS${section}S`, `SC${own}S`, `SD${phone.account.id}`], reply);
+  const { hear, end } = listen(nina());
   await move('Nina Paul', '7 B', '8 A');
-  assert.deepEqual(heard.splice(0).slice(1), ['data: places\n\n']);
+  assert.deepEqual(hear(), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);
   // The phone still holds the topics of the old place.
   notify([`SS${(await placeOf('8 A')).id}S`], 'summary');
-  assert.deepEqual(heard, ['data: summary\n\n']);
-  for (const end of ends) end();
+  assert.deepEqual(hear(), ['data: summary\n\n']);
+  end();
 });
 
 test('who changes to another class keeps the exam that was begun, and sits no other one', async () => {

@@ -32,14 +32,18 @@ export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'o
   addMissingGroups(organisation);
   tell(type, [{ organisation, who: 'everybody' }]);
 }
-/** A session in which students have a place begins on its day: nobody has to switch it on. */
+/**
+ * A session in which students have a place begins on its day: nobody has to switch it on. In the holidays before that day
+ * it runs from its first student on.
+ */
 export function letBegin(caller: Caller, session: number) {
   const isNews = store.run(
     "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
     session,
     today(),
   );
-  if (isNews) sessionsChanged(caller);
+  const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
+  if (isNews || running !== caller.session) sessionsChanged(caller);
 }
 
 let day = today();
@@ -49,9 +53,9 @@ export async function followCalendar() {
   if (before === now) return;
   const turned = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
-       join organisation o on o.id = b.organisation where y.starts > ? and y.starts <= ?`,
-    before,
-    now,
+       join organisation o on o.id = b.organisation
+     where (y.starts > :before and y.starts <= :now) or (y.ends >= :before and y.ends < :now)`,
+    { before, now },
   );
   day = today();
   for (const institute of turned) {
