@@ -7,8 +7,10 @@ export interface Poll {
   id: number;
   text: string;
 }
-const asked = 'select p.id, p.text from poll p where p.branch = @branch and (p.class is null or p.class = @class)';
-const values = ({ branch, class: classId }: Caller) => ({ branch, class: classId });
+/** A coaching student is in several classes at once. */
+const asked = `select p.id, p.text from poll p where p.branch = @branch
+  and (p.class is null or p.class in (select class from belongs where account = @account))`;
+const values = ({ branch, account }: Caller) => ({ branch, account });
 /** One that ends while somebody answers it still takes those answers: its screen has no other way out. */
 export const pollOf = (caller: Caller, id: string) =>
   store.one<Poll>(`${asked} and p.id = @id`, { ...values(caller), id });
@@ -17,7 +19,7 @@ export const openPoll = (caller: Caller) =>
   store.one<Poll>(
     `${asked} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
        select 1 from poll_answer where question = q.id and account = @account)) order by p.id`,
-    { ...values(caller), account: caller.account },
+    values(caller),
   );
 
 export type Question = { id: number; text: string } & Record<'a' | 'b', string> &

@@ -120,6 +120,8 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const student = lena().account.id;
   const service = omar().service(enrolmentService);
   const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
+  const poll = store.add('poll', { branch: lena().account.branch, class: lena().account.class, text: 'Which day?' });
+  store.put('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
   const { id: enrolment } = await service.enrol(joining);
   await assert.rejects(service.enrol(joining), refused(6001));
   const seen = async () => {
@@ -130,6 +132,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       lessons: await lessons(),
       told: items.filter(({ title }) => title === 'Test').length,
       receipt: items.some(({ text }) => text === 'Rs. 1000 received. Thank you.'),
+      asked: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
   const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;
@@ -137,11 +140,11 @@ test('a student in two batches has the groups, lessons and notices of both, unti
     (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
     addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
-  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true });
+  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, asked: 1 });
 
   const leave = { id: enrolment, student, place: noon.id };
   await service.changeEnrolment({ ...leave, change: '1' });
-  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true });
+  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, asked: 1 });
   const { enrolments } = await omar().service(peopleService).details({ role: 'S', id: student });
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
