@@ -107,7 +107,7 @@ export async function startServer() {
     void tend(work);
     setInterval(tend, pause, work).unref();
   }
-  void followFiles();
+  void tend(followFiles);
   const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);
