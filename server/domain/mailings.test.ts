@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { noticeService } from '../../contract/services/notices.ts';
+import { timelineService } from '../../contract/services/timelines.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
+import { now, setClock } from './clock.ts';
+import { addFeedItem } from './feed.ts';
 import { mailFeed } from './mailings.ts';
 import { readOutbox } from './outbox.ts';
 
@@ -44,4 +47,19 @@ test('a notice goes once to each proved address of its audience, and nobody is f
   await write('Nobody outside reads this');
   assert.deepEqual(store.all('select * from mailing'), []);
   settings.deployment.trial = null;
+});
+
+test('an address is good for all children of its number, until it is taken back', async () => {
+  setClock(now() + 3_600_000);
+  const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
+  const { id, branch } = child('Kiran').account;
+  const tell = async (text: string) => {
+    addFeedItem({ type: 'S', title: 'Test', text, audience: [{ account: Number(id) }], writtenFor: Number(branch) });
+    await mailFeed();
+    return readOutbox().flatMap(letter => (letter.text.includes(text) ? letter.to : []));
+  };
+  assert.deepEqual(await tell('Concert'), [meera]);
+  store.run('update details set mail = ? where account = ?', meera, id);
+  await child('Meera').service(timelineService).changeContact({ email: '', alternate: '', person: '' });
+  assert.deepEqual(await tell('Rehearsal'), []);
 });

@@ -44,9 +44,10 @@ function mailPortion(item: number) {
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   const addresses = store.all<{ address: string }>(
-    `select distinct f.address from account a join person p on p.id = a.person join details d on d.account = a.id
-       join proof f on f.phone = p.phone and f.address = lower(d.mail)
+    `select distinct f.address from account a join person p on p.id = a.person
+       join recovery f on f.phone = p.phone and f.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.role <> 'I' and ${isOpen}
+       and f.address = coalesce(lower(d.mail), f.address)
        and f.address > :reached order by f.address limit ${portion}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Group[]).flatMap(accountsIn)), reached },
   );

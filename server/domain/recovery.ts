@@ -54,9 +54,15 @@ const answer = ({ account, phone }: Caller, address: string | null, hash: string
     hash,
     now(),
   );
-/** The institute writes no more to an address that its owner has taken back. */
+/** Nobody writes any more to an address that its owner has taken back: a family has it in the record of each child. */
 export function haveNoMail(caller: Caller) {
-  keep(caller.account, { mail: '' });
+  const { account, phone } = caller;
+  store.run(
+    `update details set mail = null where lower(mail) = (select lower(mail) from details where account = ?)
+       and account in (select a.id from account a join person p on p.id = a.person where p.phone = ?)`,
+    account,
+    phone,
+  );
   answer(caller, null, null);
 }
 /** Sends the link, as soon as the mail server takes it. Answers whether it may: strangers are not to be flooded. */
