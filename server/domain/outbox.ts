@@ -98,13 +98,12 @@ function giveUp({ id, channel, sms }: Waiting) {
   });
   log('given up', { where: channel });
 }
+const due = (channel: Channel) =>
+  store.one<Waiting>('select * from outbox where channel = ? and next <= ? order by next, id limit 1', channel, now());
 /** The next message, which nobody else takes meanwhile. An SMS doesn't wait for mails, of which there can be many. */
 const take = () =>
   store.transaction(() => {
-    const found = store.one<Waiting>(
-      'select * from outbox where next <= ? order by channel desc, next, id limit 1',
-      now(),
-    );
+    const found = due('sms') ?? due('mail');
     if (found) store.run('update outbox set next = ? where id = ?', now() + claim, found.id);
     return found;
   }, 0);
