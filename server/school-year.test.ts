@@ -200,6 +200,9 @@ test('a folder of the drive for one class is that of its next pupils on the firs
   assert.deepEqual(await see(younger(), nina()), [true, false]);
   // The office finds this year's class chosen.
   assert.deepEqual((await drive().folder({ id })).classes, [{ classes: younger().account.class }]);
+  // Once there is no such class any more, the folder can still be called otherwise.
+  await asha().service(classService).renameClass({ id: younger().account.class, name: 'Seven' });
+  await drive().changeFolder({ id, name: 'Atlas', access: 'S', classes: [], changed: 'name' });
 });
 
 test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {

@@ -106,8 +106,8 @@ export const classesOf = ({ session }: Caller, { id }: Folder) =>
   store.all<Seen>(`${classQuery} and c.academic_session is ?`, id, session);
 
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
-function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Seen[]) {
-  if (access === 'S' && !classes.length) return nobodyChosen;
+function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly Seen[]) {
+  if (access === 'S' && classes?.length === 0) return nobodyChosen;
   const other = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
        and (access <> 'F' or owner = ?)`,
@@ -119,8 +119,11 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
   return other ? duplicate : undefined;
 }
 
-/** Saves a new folder, whose id is 0, or a changed one. Answers its id, or why it can't be so. */
-export function saveFolder(caller: Caller, folder: Folder, classes: readonly Seen[]): number | Refusal {
+/**
+ * Saves a new folder, whose id is 0, or a changed one; where no classes are given, it stays with those that it is for.
+ * Answers its id, or why it can't be so.
+ */
+export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Seen[]): number | Refusal {
   const refusal = refusalOf(caller, folder, classes);
   if (refusal) return refusal;
   const { account, branch, type } = caller;
@@ -137,6 +140,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
       account,
       id,
     );
+    if (!classes) return id;
     store.run('delete from drive_class where folder = ?', id);
     if (access === 'S') {
       for (const one of new Set(classes.map(({ id }) => id))) store.put('drive_class', { folder: id, class: one });

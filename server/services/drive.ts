@@ -19,7 +19,7 @@ serve(driveService, {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);
     // Who sees it is one choice.
     const keeps = changed && !/access|classes/.test(changed);
-    const saved = saveFolder(caller, entered, keeps ? classesOf(caller, folder) : classes);
+    const saved = saveFolder(caller, entered, keeps ? undefined : classes);
     return typeof saved === 'number' ? {} : saved;
   },
   folder: (caller, { id: folder }) => ({
