@@ -3,6 +3,8 @@ import { adds, as, type Row, reads, service, sets, takesBack } from '../service.
 
 /** How many posts come at a time; fewer end a list. */
 export const batch = 15;
+/** Letters of a comment: all those of a post are read at once. */
+export const longestComment = 5000;
 /** Text, link and picture of a post that shares a video stand in its text, joined by this. */
 export const videoJoiner = '@kq0431ov@';
 

@@ -1,10 +1,14 @@
 /** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
 import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
-/** What a question, answer or comment may hold. `text` is only said while one writes: longer ones are taken too. */
+/**
+ * What a question, answer or comment may hold. `text` is only said while one writes: longer ones are taken too, as long as
+ * lists of them stay light.
+ */
 export const limits = {
   files: 5,
   text: 1000,
+  longest: 5000,
   comment: { least: 10, most: 200 },
   quick: { least: 10, most: 500 },
 } as const;

@@ -1,7 +1,7 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { isMail } from '../../contract/addresses.ts';
 import { readList, toEntry } from '../../contract/attachments.ts';
-import { batch } from '../../contract/services/community.ts';
+import { batch, longestComment } from '../../contract/services/community.ts';
 import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -181,7 +181,7 @@ serve(timelineService, {
   },
 
   addComment(caller, { post, text }) {
-    if (!text.trim()) return invalid;
+    if (!text.trim() || text.length > longestComment) return invalid;
     const time = now();
     const answer = (id: number, created: number) => ({
       key: opaque('comment', id),

@@ -34,6 +34,7 @@ const answer = (who: Acting, question: string, text: string, key = '-1') =>
   questions(who).saveAnswer({ question, text, files: '', answer: key });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
+  await assert.rejects(ask(meera(), 'why '.repeat(20_000)), { code: 1002 });
   const question = await ask(meera(), '  When do I say "have been"?  ');
   const [open] = (await questions(ravi()).openQuestions()).questions;
   assert.deepEqual(

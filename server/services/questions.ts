@@ -49,7 +49,7 @@ serve(questionService, {
     const text = typed.trim();
     const files = ownFiles(caller, list, limits.files);
     const [topic = null] = topics.map(({ id }) => id);
-    if (!text || files === undefined || topics.length > 1) return invalid;
+    if (!text || text.length > limits.longest || files === undefined || topics.length > 1) return invalid;
     if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
     const id = addQuestion(caller, { ...lesson, topic: topic ?? lesson.topic }, text, files);
     return { id: String(id), key: opaque('question', id) };
@@ -85,7 +85,7 @@ serve(questionService, {
     const text = typed.trim();
     const files = ownFiles(caller, list, limits.files);
     const own = ownAnswer(caller, question);
-    if (!text || files === undefined) return invalid;
+    if (!text || text.length > limits.longest || files === undefined) return invalid;
     const refusal = ended(caller, question, answer !== '-1');
     if (refusal) return refusal;
     if (answer !== '-1') {

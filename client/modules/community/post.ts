@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { kindOf } from '../../../contract/files.ts';
+import { longestComment } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
@@ -127,7 +128,8 @@ const actionsOf = (post: Post) => html`
         : ''
     }
     <form class="act" @submit=${send(post)}>
-      <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send">
+      <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send"
+        maxlength=${longestComment}>
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
         post.files.some(({ name }) => ['image', 'video'].includes(kindOf(name)))

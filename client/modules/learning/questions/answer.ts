@@ -14,6 +14,7 @@ const settings = {
   needsText: true,
   nothing: 'Answer Cannot be Blank',
   longText: limits.text,
+  maxText: limits.longest,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };

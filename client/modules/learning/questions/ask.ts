@@ -19,6 +19,7 @@ const settings = {
   needsText: true,
   nothing: 'Question Cannot be Blank',
   longText: limits.text,
+  maxText: limits.longest,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
