@@ -93,7 +93,8 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
   const exams: { exam: TermExam; pupil: Pupil; of: ReturnType<typeof marksOfPupil> }[] = pupils.flatMap(pupil =>
     publishedExams(pupil).map(exam => ({ exam, pupil, of: marksOfPupil(exam, pupil) })),
   );
-  const marked = exams.filter(({ of }) => of.length);
+  // The newest comes first, whichever course it is of.
+  const marked = exams.filter(({ of }) => of.length).sort((one, other) => other.exam.id - one.exam.id);
   return {
     exams: marked.map(({ exam, of }) => ({
       ...toSubjectTexts(
