@@ -282,7 +282,8 @@ serve(chatService, {
       title: `Homework@${id}`,
       text: `${subject.name}\n${text}`,
       files: attached,
-      author: caller.account,
+      // It follows as a message, which phones show.
+      alert: false,
       writtenFor: group.branch,
       audience: audienceOf(group),
     });
