@@ -11,10 +11,12 @@ import { examService, sittingService } from '../contract/services/exams.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
 import { schoolHome } from '../contract/services/home.ts';
+import { loginService } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
 import { sessionService } from '../contract/services/sessions.ts';
+import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicsOf } from '../contract/topics.ts';
 import { setClock, today } from './domain/clock.ts';
 import { followCalendar } from './domain/moves.ts';
@@ -222,6 +224,12 @@ test('in the holidays between two years the office works in the later one, and o
   assert.equal((await placeOf('7 B')).id, (await placeOf('7 B', id)).id);
   const own = ravi().service(attendanceService).ownAttendance();
   await assert.rejects(own, { message: /^The session .* begins on 01/ });
+  // What happens in the holidays is found there too.
+  await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
+  const read = await asha(id).service(suggestionService).suggestions({ direction: '0', anchor: '0' });
+  assert.equal(read.rows[0]?.title, 'Garden');
+  const { rows } = await asha(id).service(loginService).logins({ place: '-1', period: '400' });
+  assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
 });
 
 test('phones hear when the later year takes over in the holidays: as the last one ends, or with its first student', async () => {

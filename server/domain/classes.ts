@@ -18,6 +18,14 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
     head,
   );
 
+/** When the session before ended and the next one begins, if there are such: holidays between two are near to both. */
+export const neighboursOf = ({ head }: Caller, { starts }: AcademicSession) =>
+  store.one<{ ended: string | null; begins: string | null }>(
+    `select max(ends) filter (where starts < :starts) ended, min(starts) filter (where starts > :starts) begins
+     from academic_session where branch = :head`,
+    { head, starts },
+  )!;
+
 /** Newest first, "1" marks the one that runs today. Staff see those that are shown to them; who promotes needs all. */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(

@@ -1,17 +1,15 @@
 /** Which students use the app: who opened an account within some days has signed in. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import type { AcademicSession } from './classes.ts';
+import { type AcademicSession, neighboursOf } from './classes.ts';
 import { now, wireTime } from './clock.ts';
 import { nameOrNumber } from './fees.ts';
 import { type Place, staysUntil } from './places.ts';
 
 const day = 86_400_000;
-/** The last day that is too long ago; 400 days stand for the whole session. */
-export const dayBefore = (days: number, session: AcademicSession | undefined) =>
-  days === 400 && session
-    ? wireTime(Date.parse(`${session.starts}T00:00+05:30`) - day).slice(0, 10)
-    : wireTime(now() - days * day).slice(0, 10);
+/** The last day that is too long ago; 400 days stand for the whole session, with the holidays before it. */
+export const dayBefore = (caller: Caller, days: number, session: AcademicSession | undefined) =>
+  (days === 400 && session && neighboursOf(caller, session).ended) || wireTime(now() - days * day).slice(0, 10);
 
 export interface Silent {
   account: number;

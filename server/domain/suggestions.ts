@@ -2,7 +2,7 @@
 import type { PageRequest } from '../../contract/pages.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import type { AcademicSession } from './classes.ts';
+import { type AcademicSession, neighboursOf } from './classes.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { tellOffice } from './news.ts';
@@ -17,12 +17,13 @@ interface Suggestion {
   sender: string;
   class: string;
 }
-/** A coaching institute reads them all, a school those of one session. */
-function asked({ branch, type }: Caller, session: AcademicSession | undefined) {
-  const values = [branch];
-  if (type !== 'S' || !session) return { where: 's.branch = ?', values };
-  const from = Date.parse(`${session.starts}T00:00+05:30`);
-  const until = Date.parse(`${session.ends}T24:00+05:30`);
+/** A coaching institute reads them all, a school those of one session and of the holidays around it. */
+function asked(caller: Caller, session: AcademicSession | undefined) {
+  const values = [caller.branch];
+  if (caller.type !== 'S' || !session) return { where: 's.branch = ?', values };
+  const { ended, begins } = neighboursOf(caller, session);
+  const from = ended ? Date.parse(`${ended}T24:00+05:30`) : 0;
+  const until = begins ? Date.parse(`${begins}T00:00+05:30`) : Number.MAX_SAFE_INTEGER;
   return { where: 's.branch = ? and s.time >= ? and s.time < ?', values: [...values, from, until] };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {

@@ -19,7 +19,7 @@ const noMail = refuse('None of them has given a mail address');
 serve(loginService, {
   logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
-    const since = dayBefore(Number(period), session);
+    const since = dayBefore(caller, Number(period), session);
     if (key === '-1') {
       return {
         rows: [...placesOf(caller, session), ...waitingPlacesOf(caller, session)].map(place => ({
@@ -44,7 +44,9 @@ serve(loginService, {
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>
-      place ? silentIn(caller, place, dayBefore(Number(period), sessionOf(caller, place.session)), session) : [],
+      place
+        ? silentIn(caller, place, dayBefore(caller, Number(period), sessionOf(caller, place.session)), session)
+        : [],
     );
     if (!silent.length) return everybodyCame;
     const people = reachAccounts(silent.map(({ account }) => account));
