@@ -22,9 +22,12 @@ export function mailItem(item: number, branch: number, audience: readonly Group[
 
 /** The next portion of each. */
 export async function mailFeed() {
-  for (const { item } of store.all<{ item: number }>('select item from mailing order by item')) {
+  const all = store.all<{ item: number; organisation: number }>(
+    'select m.item, b.organisation from mailing m join branch b on b.id = m.branch order by m.item',
+  );
+  for (const { item, organisation } of all) {
     await turn('mail');
-    store.transaction(() => mailPortion(item));
+    store.transaction(() => mailPortion(item), organisation);
   }
 }
 

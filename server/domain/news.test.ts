@@ -12,8 +12,10 @@ import { setClock, today } from './clock.ts';
 import { addDocument, removeDocument } from './documents.ts';
 import { addEnquiry, remindOfEnquiries } from './enquiries.ts';
 import { type Exam, publishResults } from './exams.ts';
+import { addFeedItem } from './feed.ts';
 import { charge, chargeForClass, openCharges, removeCharge } from './fees.ts';
 import { applyInstitute } from './institutes.ts';
+import { mailFeed } from './mailings.ts';
 import { tellOfTries } from './news.ts';
 import { openPayment, takePayment } from './payments.ts';
 import type { Member } from './people.ts';
@@ -141,7 +143,7 @@ test('what was put right leaves no wrong news', async () => {
   assert.equal((await own()).length, length + 1);
 });
 
-test('what happens without a call is saved in the turn of its institute, as all that its office saves', t => {
+test('what happens without a call is saved in the turn of its institute, as all that its office saves', async t => {
   const save = store.transaction.bind(store);
   let turns: (number | undefined)[] = [];
   let depth = 0;
@@ -158,9 +160,10 @@ test('what happens without a call is saved in the turn of its institute, as all 
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
   const payment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
-  for (const happens of [remindOfEnquiries, () => tellOfTries(phone), () => takePayment(payment)]) {
+  addFeedItem({ type: 'S', title: 'Test', text: '', audience: [], writtenFor: Number(branch) });
+  for (const happens of [remindOfEnquiries, () => tellOfTries(phone), () => takePayment(payment), mailFeed]) {
     turns = [];
-    happens();
-    assert.deepEqual(turns, [Number(organisation)]);
+    await happens();
+    assert.deepEqual([...new Set(turns)], [Number(organisation)]);
   }
 });
