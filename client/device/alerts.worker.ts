@@ -13,11 +13,12 @@ async function windows() {
   });
 }
 
-/** Somebody looks at the app, with this account open: its pages name it in their addresses. */
+/** Somebody looks at a window with this account open: its pages name it in their addresses. */
 async function isInFront(account: string) {
-  if (!(await windows()).some(({ visibilityState }) => visibilityState === 'visible')) return false;
   const pages = await self.clients.matchAll({ type: 'window' });
-  return pages.some(({ url }) => new URL(url).searchParams.get('account') === account);
+  return pages.some(
+    ({ visibilityState, url }) => visibilityState === 'visible' && new URL(url).searchParams.get('account') === account,
+  );
 }
 
 async function show({ title, text, time, about, ...place }: Alert) {
