@@ -30,7 +30,12 @@ import { age, counted } from './words.ts';
 const owners = new WeakMap<Element, Post>();
 /** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
 function measure(texts: Iterable<Element>) {
-  for (const text of texts) owners.get(text)!.long = text.scrollHeight > text.clientHeight + 2;
+  for (const text of texts) {
+    const post = owners.get(text)!;
+    // One that was unfolded on another screen can be folded here too.
+    const isLong = post.whole || text.scrollHeight > text.clientHeight + 2;
+    if (post.long !== isLong) post.long = isLong;
+  }
 }
 const fresh = new Set<Element>();
 function measureFresh() {
