@@ -26,9 +26,10 @@ export const stay = (event: Event) => event.preventDefault();
 export function keypad({ label, value, length, prefix, hidden, hint, sent, change }: Pad) {
   /** One for each digit; more than a few don't fit. */
   const boxes = length <= 4;
-  const over = value.length === length && value === sent ? value : '';
-  const write = (text: string) =>
-    change((prefix ? phoneNumber(text) : text).replace(over, '').replace(/\D/g, '').slice(0, length));
+  const write = (text: string) => {
+    const entered = value === sent && text.length > length ? text.replace(value, '') : text;
+    change((prefix ? phoneNumber(entered) : entered).replace(/\D/g, '').slice(0, length));
+  };
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
     <div class="entry ${boxes ? 'boxes' : 'line'}">
