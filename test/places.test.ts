@@ -48,14 +48,19 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await nina.go('Switch');
   const row = nina.page.getByRole('button', { name: /Nina Paul/ });
   await expect(row).toContainText('(8 B)');
+  const homeOf = async () => {
+    await nina.open(/Nina Paul/);
+    return nina.go('Erp');
+  };
+  await expect((await homeOf()).getByText('Nina Paul, 8 B')).toBeVisible();
+  await nina.go('Switch');
 
   // The line comes back, and what was told meanwhile is looked for.
   await nina.page.context().setOffline(true);
   await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', id: to.classId });
   await nina.page.context().setOffline(false);
   await expect(row).toContainText('(Eight B)');
-  await nina.open(/Nina Paul/);
-  await expect((await nina.go('Erp')).getByText('Nina Paul, Eight B')).toBeVisible();
+  await expect((await homeOf()).getByText('Nina Paul, Eight B')).toBeVisible();
 });
 
 test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {

@@ -79,11 +79,10 @@ export async function lendLogin(student: Account | undefined) {
   if (student) await signIn(student);
 }
 
-/** A student's pages name the class: after a move, or at the turn of the year, they are loaded anew. */
-function isOpen({ id, class: classId, section }: Account) {
-  const { account } = opened;
-  return account?.id === id && account.class === classId && account.section === section;
-}
+/** What pages know of the account since they were loaded. */
+const known = ['id', 'firstName', 'lastName', 'class', 'className', 'section', 'sectionName', 'access'] as const;
+/** After a move, at the turn of the year, or with other rights they are loaded anew. */
+const isOpen = (account: Account) => known.every(name => opened.account?.[name] === account[name]);
 let latest = 0;
 /** Another number after each time that an account was opened or closed. */
 export const opening = () => latest;
