@@ -28,9 +28,13 @@ function load(change: Partial<typeof state> = {}) {
   const month = (over && state.month) || '-1';
   const name = `list ${over ? 'I' : 'A'}${month}`;
   return records.load(async () => {
+    const began = performance.now();
     const reply = await ask(service.givenExams({ over, month }), { cover: true });
-    if (reply) void keep(name, reply.exams);
-    if (reply) return reply.exams;
+    if (reply) {
+      clock.hear(reply.time, performance.now() - began);
+      void keep(name, reply.exams);
+      return reply.exams;
+    }
     const exams = await readKept<object[]>(name);
     return exams && replyFromBefore(sittingService.methods.givenExams.reply, { exams }).exams;
   });
