@@ -138,7 +138,7 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
     const waits = () => one.control === control && !one.removed;
     do await wait(pause);
     while (waits() && !(await connection.check()));
-    if (waits()) await send(one, module, pause * 2);
+    if (waits()) await send(one, module, Math.min(pause * 2, 60_000));
   }
 }
 
