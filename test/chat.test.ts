@@ -32,7 +32,7 @@ async function say(chat: Module, text: string) {
   await chat.getByRole('textbox', { name: 'Message' }).fill(text);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 }
-const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
+const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allTextContents();
 
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
   const ravi = await person();
@@ -49,8 +49,6 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await expect(card(n, '7 B')).toContainText('Bring a ruler');
   const before = Number(await card(n, '7 B').getByRole('img').innerText());
 
-  await say(m, '?'.repeat(5001));
-  await expect(m.getByText('Maximum allowed length is 5000')).toBeVisible();
   await say(m, 'I have a question');
   await expect(thread(r).getByText('I have a question')).toBeInViewport();
   await expect(thread(m).getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
@@ -236,7 +234,7 @@ test('any text arrives as it was written, and a refused one can go again', async
   await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
   await card(a, 'Staff').click();
   await card(r, 'Staff').click();
-  const long = 'long '.repeat(1000).trim();
+  const long = 'long '.repeat(10_000).trim();
   const cases = [
     '<script>alert(1)</script>',
     '<img src=x onerror=alert(1)> a < b && c > d',

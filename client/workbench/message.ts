@@ -1,6 +1,5 @@
 /** A message to one student, who is found by name: it stands in the chat, in the group of the class. */
 import { html } from 'lit-html';
-import { longestText } from '../../contract/services/chat.ts';
 import { type FoundPerson, profileService } from '../../contract/services/people.ts';
 import { serviceOf } from '../frame/server.ts';
 import { ask } from '../kit/ask.ts';
@@ -13,14 +12,14 @@ import { moduleTexts } from '../modules/chat/texts.ts';
 const server = serviceOf(profileService);
 
 function compose(to: Addressee) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany } = moduleTexts;
+  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong } = moduleTexts;
   const composer = composerFor(`message ${to.id}`, {
     module: 'CHAT',
     placeholder: 'Type a message',
     longText: 500,
-    maxText: longestText,
     nothing,
     tooMany,
+    tooLong,
   });
   async function send() {
     if (!(await composer.isReady())) return;

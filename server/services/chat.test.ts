@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { chatService, moreMessages } from '../../contract/services/chat.ts';
-import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(() => openDemo());
@@ -19,13 +18,13 @@ test('a thread of very long messages opens piece by piece, and no call gets more
     localIds: none,
     addressees: none,
   };
-  const send = (text: string) =>
-    chat.sendMessages({ ...about, texts: [text], groups: [group.id], groupName: '', addresseeNames: none });
-  await assert.rejects(send('.'.repeat(6000)), { code: 28 });
-  // They are from a time when a message had no limit.
   const ids: number[] = [];
-  for (let n = 0; n < 45; n++) ids.unshift((await send(String(n))).id);
-  store.run('update chat_message set text = ? where id >= ?', '.'.repeat(90_000), ids.at(-1)!);
+  for (let n = 0; n < 45; n++) {
+    const msg = [String(n).padEnd(90_000, '.')];
+    ids.unshift(
+      (await chat.sendMessages({ ...about, texts: msg, groups: [group.id], groupName: '', addresseeNames: none })).id,
+    );
+  }
   const first = (await chat.newestMessages({ group: group.key })).messages;
   const more = (await chat.olderMessages({ group: group.key, oldest: first.at(-1)!.key })).messages;
   assert.equal(first.length, moreMessages);

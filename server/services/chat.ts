@@ -2,13 +2,7 @@
 import { readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
-import {
-  type ChatMessage,
-  chatService,
-  type Erasure,
-  longestText,
-  moreMessages,
-} from '../../contract/services/chat.ts';
+import { type ChatMessage, chatService, type Erasure, moreMessages } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   addHomework,
@@ -64,9 +58,6 @@ function fitting(messages: readonly Message[], least: number, room = replySize) 
   });
   return end < 0 ? messages : messages.slice(0, end);
 }
-/** Homework stands in the thread too, below the name of its subject. */
-const longestMessage = longestText + 100;
-const tooLong = { errorCode: 28 };
 /** A card shows one line. */
 const previewLength = 200;
 
@@ -165,7 +156,6 @@ serve(chatService, {
       // Students attach nothing, whatever became of it.
       if (files === undefined) return caller.student ? notAllowed : missingFile;
       if (!text.trim() && !files) return nothingWritten;
-      if (text.length > longestMessage) return tooLong;
       const to = given(addressees[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
       if (addressee === undefined) return { errorCode: 31 };
@@ -271,7 +261,7 @@ serve(chatService, {
     if (!isOfClass(group)) return notAllowed;
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: 29 };
-    if (text.length > longestText) return tooLong;
+    if (text.length > 5000) return { errorCode: 28 };
     const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return nothingWritten;
     const list = ownFiles(caller, toList(attached));

@@ -159,16 +159,24 @@ interface Part {
   files: boolean;
 }
 const partSize = 25;
+/** Letters in it: a very long message stands alone. */
+const partText = 10_000;
+const lettersOf = ({ message, entry }: Row) => (message ?? entry)!.text.length;
 const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
 /** A part begins where it began before, so that what comes at either end changes no other part. */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [part.key, part]));
   const lists: Row[][] = [];
+  let letters = 0;
   for (const row of rows) {
     const last = lists.at(-1);
-    if (!last || last.length === partSize || known.has(row.key)) lists.push([row]);
-    else last.push(row);
+    letters += lettersOf(row);
+    if (last && last.length < partSize && letters <= partText && !known.has(row.key)) last.push(row);
+    else {
+      lists.push([row]);
+      letters = lettersOf(row);
+    }
   }
   return lists.map(list => {
     const { key } = list[0]!;

@@ -1,7 +1,7 @@
 /** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
 import { html } from 'lit-html';
 import { toNames } from '../../../contract/attachments.ts';
-import { type ChatSubject, longestText } from '../../../contract/services/chat.ts';
+import type { ChatSubject } from '../../../contract/services/chat.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
@@ -21,13 +21,19 @@ export interface Addressee {
   title: string;
 }
 function composerOf(group: Group, to: string) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong } = moduleTexts;
-  const common = { module: 'CHAT', nothing, tooMany, maxText: longestText };
+  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
+  const common = { module: 'CHAT', nothing, tooMany };
   return composerFor(
     `chat ${group.id} ${to}`,
     to === 'homework'
-      ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, tooLong }
-      : { ...common, placeholder: 'Type a message', longText: 500 },
+      ? {
+          ...common,
+          placeholder: 'Type Homework',
+          maxFiles: Number.POSITIVE_INFINITY,
+          maxText: 5000,
+          tooLong: homeworkTooLong,
+        }
+      : { ...common, placeholder: 'Type a message', longText: 500, tooLong },
   );
 }
 

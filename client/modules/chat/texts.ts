@@ -1,11 +1,11 @@
 /** The texts of the chat page. */
-import { longestText } from '../../../contract/services/chat.ts';
 import { textTable } from '../../kit/messages.ts';
 
 const table = textTable({
   tooManyFiles: [25, 'Maximum of 15 files are allowed'],
   nothingToSend: [26, 'Nothing to send'],
-  tooLong: [28, `Maximum allowed length is ${longestText}`],
+  tooLong: [27, 'Maximum allowed length is 500'],
+  homeworkTooLong: [28, 'Maximum allowed length is 5000'],
   noSubject: [29, 'Please select subject'],
   noGroup: [30, 'Active group does not exists'],
   notRegistered: [31, 'User not registered'],

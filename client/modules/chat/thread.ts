@@ -1,7 +1,6 @@
 /** One group's thread: opens at its newest message, shows older ones while scrolling, and takes what is written. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { longestText } from '../../../contract/services/chat.ts';
 import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../kit/drafts.ts';
@@ -21,7 +20,6 @@ import { forget, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
 import { isNearTop, list, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
-import { moduleTexts } from './texts.ts';
 
 /** Where a window at a desk keeps which thread is open. */
 const place = 'thread';
@@ -84,12 +82,9 @@ async function showOlder() {
 }
 
 const draftName = () => `thread ${thread.group?.id}`;
-const draft = () => readDraft(draftName()).trim();
-const isTooLong = () => draft().length > longestText;
 function sendText() {
-  if (isTooLong()) return;
   const { group } = thread;
-  const text = draft();
+  const text = readDraft(draftName()).trim();
   writeDraft(draftName(), '');
   document.querySelector<HTMLElement>('.writing textarea')?.focus();
   if (!group || !text) return;
@@ -199,7 +194,6 @@ export const threadScreen: Screen = {
       ${thread.group && messages(thread, thread.group)}
       ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
-    <p class="problem" role="status">${isTooLong() ? moduleTexts.tooLong : ''}</p>
     <form class="writing" @submit=${(event: Event) => {
       event.preventDefault();
       sendText();
