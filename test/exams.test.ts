@@ -113,10 +113,17 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
-  await page.route('**/AppUpload', route => route.abort());
+  let cut = () => {};
+  const line = new Promise<void>(done => {
+    cut = done;
+  });
+  await page.route('**/AppUpload', route => line.then(() => route.abort()));
   const chooser = page.waitForEvent('filechooser');
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await exam.getByRole('button', { name: 'Prev' }).click();
+  await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
+  cut();
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   await expect(exam.getByRole('status').getByText('Saving...')).toBeVisible();
   // Whoever taps a photo wants to see it, also a little beside its middle.

@@ -73,8 +73,10 @@ export interface Composer {
   text: string;
   /** The text box, the three groups of attachments and the bar that adds some. */
   view(): TemplateResult;
-  /** Something still uploads. */
+  /** Something has not arrived yet. */
   readonly busy: boolean;
+  /** Something uploads that nothing has stopped so far. */
+  readonly arriving: boolean;
   readonly files: readonly Attachment[];
   /** As the button of this source does; answers whether something was taken in. */
   attach(source: Source): Promise<boolean>;
@@ -261,6 +263,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     get busy() {
       return state.items.some(item => item.state !== 'sent');
+    },
+    get arriving() {
+      return state.items.some(item => item.state === 'uploading' && !item.late);
     },
     get files() {
       return inOrder().filter(item => item.state === 'sent');

@@ -29,6 +29,8 @@ export interface Outgoing extends Attachment {
   /** Where its local copy lies. */
   path: string;
   control?: AbortController;
+  /** Its line was cut: it arrives later, and nobody waits for it. */
+  late?: boolean;
   /** Ends its recording. */
   stop?(): void;
   /** Hears when the row comes into the page and when it leaves. */
@@ -130,7 +132,7 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
     Object.assign(one, { id, state: 'sent' });
     if (one.path) void setServerId(one.path, id);
   } catch (error) {
-    one.state = 'stopped';
+    Object.assign(one, { state: 'stopped', late: true });
     if (one.removed) return;
     if (isFirst) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
     if (control.signal.aborted || !isCut(error)) return;

@@ -168,10 +168,13 @@ const answering: Pick<
   changed: saveChange,
   photos: question => photosFor(question).view(),
   mayMove(question) {
-    // Photos that are still on their way arrive without the student.
-    const hasTooMany = question.type === 'words' && photosFor(question).files.length > limits.files;
-    if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
-    return !hasTooMany;
+    if (question.type === 'options') return true;
+    const photos = photosFor(question);
+    const hasTooMany = photos.files.length > limits.files;
+    // What a bad line has stopped arrives later, without the student.
+    if (photos.arriving) say('Please wait. Upload in progress');
+    else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
+    return !photos.arriving && !hasTooMany;
   },
   exit,
   leave: () => askSure(`Leave the exam: ${attempted()} answered`),
