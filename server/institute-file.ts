@@ -65,8 +65,10 @@ const rules = {
 };
 export type Rules = Values<typeof rules>;
 export const usualRules = record(rules)(undefined, new File(new LineCounter()));
-export const rulesIn = (institute: Institute) =>
-  Object.fromEntries(Object.keys(rules).map(name => [name, institute[name as keyof Rules]])) as Rules;
+export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
+  const said: Partial<Rules> = { ...institute, 'late marks': late.value };
+  return Object.fromEntries(Object.keys(rules).map(name => [name, said[name as keyof Rules]])) as Rules;
+};
 
 type Folders = Entry<Folders>[];
 /** Each with those that lie in it. */
@@ -87,6 +89,7 @@ const institute = record({
   ),
   worksheets: optional(yesNo, undefined),
   ...rules,
+  'late marks': placed(rules['late marks']),
   /** The name of a picture that lies beside this file. */
   logo: placed(optional(name, '')),
   /** The institute's name at the bank; without it nobody pays online. */
@@ -108,7 +111,7 @@ const institute = record({
   'fee names': names,
   'class prices': list(record({ classes, 'new students': named(amount), 'every year': named(amount) })),
   /** Marked in grades instead of numbers. */
-  'graded subjects': names,
+  'graded subjects': placed(names),
   grades: named(record({ from: percent, to: percent, point: whole, remark: optional(text, '') })),
   'term exams': named(
     record({
@@ -192,9 +195,10 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
 /** What coaching institutes have no screens for. */
 const schoolsOnly = ['bus managers', 'website editors', 'drive folders'] as const;
 function checkCoaching(
-  { activities, branches, 'class prices': prices, 'rating areas': areas }: Institute,
+  { activities, branches, 'class prices': prices, 'rating areas': areas, 'late marks': late }: Institute,
   refuse: Refuse,
 ) {
+  if (!late.value) refuse(late.line, 'Only a school can do without late marks.');
   const said = [
     { what: 'activities', entries: activities },
     // Each batch has its own, which the app asks for.
@@ -217,6 +221,7 @@ function check(institute: Institute, refuse: Refuse) {
     polls,
     activities,
     merchant,
+    'graded subjects': graded,
     'term exams': exams,
     'class prices': prices,
     'rating areas': areas,
@@ -230,10 +235,15 @@ function check(institute: Institute, refuse: Refuse) {
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
+  for (const [at, { line, name }] of branches.entries()) {
+    const other = branches.slice(0, at).find(one => one.name.toLowerCase() === name.toLowerCase());
+    if (other) refuse(line, `The branch ${name} stands in line ${other.line} already.`);
+  }
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   if (areas.value.length && areas.value.length < areaCount)
     refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
   if (institute.kind.value === 'C') checkCoaching(institute, refuse);
+  if (graded.value[0] && !grades[0]) refuse(graded.line, 'Graded subjects are marked in grades: here are none.');
   checkGrades(grades, refuse);
   checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);

@@ -9,8 +9,11 @@ interface Branch {
   id: number;
 }
 export const isTaken = (organisation: number, name: string, except = 0) =>
-  Boolean(
-    store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, except),
+  !!store.one(
+    'select 1 from branch where organisation = ? and lower(name) = lower(?) and id <> ?',
+    organisation,
+    name,
+    except,
   );
 export const branchesOf = ({ organisation }: Caller) =>
   store.all<{ id: string; name: string; active: number }>(

@@ -187,7 +187,7 @@ export function examine(
     id => !isRatedBy(id),
   );
   for (const of of classesOf(head).filter(({ runs }) => runs)) {
-    gradeSubjects(of, graded, place);
+    gradeSubjects(of, graded.value, place);
     const own = exams.filter(({ value }) => isFor(value.classes, of));
     if (own.length || !follows) examineClass(of, own, place);
   }

@@ -246,11 +246,14 @@ branches:
     bus managers: { Tom Ray: 8000000005 }
 class prices:
   - every year: { Books: 5 }
+late marks: no
 `;
   assert.throws(
     () => applyInstitute(coaching),
-    /Line 6: Only a school has activities.\nLine 10: Only a school has bus managers.\nLine 12: Only a school has class prices/,
+    /Line 6: Only a school has activities.\nLine 10: Only a school has bus managers.\nLine 12: Only a school has class prices.\nLine 13: Only a school can do without late marks/,
   );
+  assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main stands in line 6/);
+  assert.match(faults('term exams:', 'graded subjects: [Art]\nterm exams:'), /^Line 13: Graded subjects .* none/);
   assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
   // A file that was copied for another school, with the number of this one.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
@@ -295,10 +298,10 @@ test('a branch that is added in the app has its administrators, and SMS as soon 
       .service(messageService)
       .send({ audience: 'T', text: 'Welcome', to: '0', class: '0' }, unwritten);
   await assert.rejects(write(), { code: 163 });
-  const listed = summit.replace(
-    'branches:\n',
-    'branches:\n  Hilltop:\n    administrators:\n      Omar Khan: 9000000009\n',
-  );
+  const list = (name: string) =>
+    summit.replace('branches:\n', `branches:\n  ${name}:\n    administrators:\n      Omar Khan: 9000000009\n`);
+  assert.throws(() => applyInstitute(list('HILLTOP')), /^Error: Line 6: In the app another branch is called "HILLTOP"/);
+  const listed = list('Hilltop');
   assert.deepEqual(applyInstitute(listed), ['Hilltop has 1000 more SMS.']);
   await write();
 });
