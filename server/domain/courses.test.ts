@@ -6,10 +6,11 @@ import { after, beforeEach, test } from 'node:test';
 import { changedMeanwhile } from '../../contract/service.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { importService } from '../../contract/services/imports.ts';
+import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
-import { now, setClock } from './clock.ts';
+import { now, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
 // The demo's files are real ones.
@@ -79,6 +80,17 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.key, chapter: first!.key }));
   assert.equal(new Set((await Promise.all(links)).map(({ key }) => key)).size, 1);
   assert.deepEqual(await read(), before);
+
+  // Questions bear the batch that they are about, whichever the student has joined last.
+  const { id: account, branch, className, sectionName } = actAs(lena).account;
+  const course = store.add('class', { branch, name: 'Guitar', position: 9 });
+  const section = store.add('section', { branch, class: course, name: 'Sunday' });
+  store.add('enrolment', { account, class: course, section, since: today() });
+  assert.equal(actAs(lena).account.className, 'Guitar');
+  const questions = actAs(lena).service(questionService);
+  const asked = { lesson: first!.key, text: 'Why does light bend there?', files: '', topics: [] };
+  const { questions: rows } = await questions.question({ question: (await questions.ask(asked)).key, mode: '1' });
+  assert.equal(rows[0]!.place, `${className}-${sectionName}`);
 });
 
 test('names and texts are kept without the blanks around them, and refused when nothing is left', async () => {

@@ -10,7 +10,7 @@ import { toTags } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
+import { attended, chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
 import { rulesOf } from './rules.ts';
@@ -152,12 +152,13 @@ export function contributionByKey(caller: Caller, key: string): Contribution | u
 export const like = ({ account }: Caller, { kind, id }: Contribution) =>
   store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
 
-/** A student's class beside the name, "7-B"; nothing for staff. */
-export const placeNameOf = ({ class: classId, section }: Caller) =>
+/** A student's class beside the name, "7-B", or of several batches the one that takes the chapter; nothing for staff. */
+const placeNameOf = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
-    `select k.name || coalesce('-' || s.name, '') name from class k left join section s on s.id = ? where k.id = ?`,
-    section,
-    classId,
+    `select k.name || coalesce('-' || s.name, '') name
+     from ${attended} e join class k on k.id = e.class left join section s on s.id = e.section
+     order by exists (select 1 from batch_chapter b where b.chapter = :chapter and b.section = e.section) desc limit 1`,
+    { account, chapter },
   )?.name ?? '';
 
 interface StoredAnswer {
@@ -275,16 +276,16 @@ export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: st
     chapter,
     topic,
     author: caller.account,
-    place: placeNameOf(caller),
+    place: placeNameOf(caller, chapter),
     text,
     files,
     created: now(),
   });
-export const addComment = (caller: Caller, { id }: Question, text: string) =>
+export const addComment = (caller: Caller, { id, chapter }: Question, text: string) =>
   store.add('question_comment', {
     question: id,
     author: caller.account,
-    place: placeNameOf(caller),
+    place: placeNameOf(caller, chapter),
     text,
     created: now(),
   });

@@ -10,7 +10,7 @@ import {
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { account, isStudent, name } from '../../../frame/session.ts';
+import { account, isSchool, isStudent, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
@@ -100,7 +100,9 @@ async function addComment(open: Open, text: string, line: Written) {
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
-  const author = isStudent ? `${name} (${[account.className, account.sectionName].filter(Boolean).join('-')})` : name;
+  // Which of several batches a student asks for, the server knows.
+  const place = isSchool && isStudent && [account.className, account.sectionName].filter(Boolean).join('-');
+  const author = place ? `${name} (${place})` : name;
   const own = {
     id: reply.id,
     key: reply.key,
