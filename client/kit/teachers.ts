@@ -28,15 +28,20 @@ async function remove(person: ChatCandidate) {
 }
 
 function view(group: string) {
-  const row = (person: ChatCandidate) =>
-    recordRow({
+  const row = (person: ChatCandidate) => {
+    const belongs = person.membershipId !== null;
+    const control = belongs
+      ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
+      : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`;
+    // Nobody was added who teaches by the timetable, and so nobody can be removed.
+    const isFixed = belongs && !person.membership;
+    return recordRow({
       title: person.name,
+      note: isFixed ? 'Has lessons here' : undefined,
       start: avatar(person.name),
-      end:
-        person.membershipId === null
-          ? html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`
-          : html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`,
+      end: isFixed ? '' : control,
     });
+  };
   const list = (title: string, people: readonly ChatCandidate[]) => html`
     <h2 class="section">${title}</h2>
     <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>

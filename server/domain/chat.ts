@@ -302,7 +302,10 @@ export const messageByKey = (key: string) =>
   );
 
 const isColleague = "active = 1 and role not in ('S', 'A', 'I')";
-/** The staff of a group's branch; `map` is the membership of those who were added to it. */
+/**
+ * The staff of a group's branch; `map` is the membership of those who were added to it, 0 of whoever belongs there by a
+ * lesson of the batch.
+ */
 export const colleaguesOf = (group: Group) =>
   store.all<{
     person: number;
@@ -310,10 +313,13 @@ export const colleaguesOf = (group: Group) =>
     last_name: string | null;
     map: number | null;
   }>(
-    `select a.person, p.first_name, p.last_name, m.id map from account a join person p on p.id = a.person
+    `select a.person, p.first_name, p.last_name,
+         case when exists (select 1 from slot where section = ? and teacher = a.id) then 0 else m.id end map
+       from account a join person p on p.id = a.person
          left join chat_member m on m.account = a.id and m.chat_group = ?
        where a.branch = ? and a.active = 1 and a.role not in ('S', 'A', 'I')
        order by p.first_name, p.last_name, a.id`,
+    group.section,
     group.id,
     group.branch,
   );

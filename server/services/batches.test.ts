@@ -172,6 +172,9 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   const { key } = (await group())!;
   const { members } = await chat.members({ branch: '', group: key, type: 'C', kind: 'S' });
   assert.ok(members.some(({ account }) => account === teacher));
+  const { colleagues } = await omar().service(chatService).colleagues({ branch: '', group: key, type: 'C' });
+  const known = colleagues.find(({ name }) => name === 'Ravi Sen')!;
+  assert.deepEqual([known.membershipId, known.membership], ['0', null]);
   await office.deleteSlot({ id: slots[0]! });
   assert.ok(await group());
   await office.deleteSlot({ id: slots[1]! });

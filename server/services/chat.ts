@@ -225,7 +225,7 @@ serve(chatService, {
         key: opaque('user', person),
         name: wholeName(first_name, last_name),
         membershipId: text(map),
-        membership: map === null ? null : opaque('chat member', map),
+        membership: map ? opaque('chat member', map) : null,
       })),
     };
   },
