@@ -1,9 +1,9 @@
 /** Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without pictures. */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { sanitise } from '../../contract/sanitise.ts';
 import { tell } from '../frame/shell.ts';
 import { type Link, linksIn } from './links.ts';
-import { sanitise } from './sanitise.ts';
 import { settings } from './settings.ts';
 
 /** Links leave the app; others than of the web, mail and phone are dead. */

@@ -22,5 +22,7 @@ export function fillRatings(main: number) {
     before,
     session,
   );
-  ago(16, '10:00', () => tellReports({ type: 'S' }, store.one<Cycle>('select * from cycle where id = ?', before)!));
+  ago(16, '10:00', () =>
+    tellReports({ type: 'S', branch: main }, store.one<Cycle>('select * from cycle where id = ?', before)!),
+  );
 }

@@ -238,8 +238,14 @@ export function handOut(
 }
 
 /** Students hear of what waits for them. */
-export const tellStudents = ({ type }: Caller, students: readonly number[], text: string) =>
-  addFeedItem({ type, title: 'Assignment', text, audience: students.map(account => ({ account })) });
+export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string) =>
+  addFeedItem({
+    type,
+    title: 'Assignment',
+    text,
+    audience: students.map(account => ({ account })),
+    mailedFrom: branch,
+  });
 
 /** The worksheet that was handed out. */
 export const sheetOf = ({ material }: Assignment) =>

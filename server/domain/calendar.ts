@@ -50,8 +50,8 @@ function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
   else {
-    const { type, account: author, branch: writtenFor } = caller;
-    addFeedItem({ type, title: 'Calendar', text, audience: [audience], author, writtenFor });
+    const { type, account: author, branch: mailedFrom } = caller;
+    addFeedItem({ type, title: 'Calendar', text, audience: [audience], author, mailedFrom });
   }
 }
 

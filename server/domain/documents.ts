@@ -31,7 +31,7 @@ export const documentsOf = ({ id }: Pick<Member, 'id'>) =>
 
 /** Whom it is about finds it in the feed. */
 export function addDocument(
-  { account: author, branch: writtenFor }: Caller,
+  { account: author }: Caller,
   { id }: Member,
   { id: file, size }: StoredFile,
   name: string,
@@ -40,7 +40,7 @@ export function addDocument(
   store.put('document', { file, account: id, name, type, time: now() });
   const kind = documentTypes.find(({ value }) => value === type)!.label;
   const files = [{ id: file, name, size, duration: '' }];
-  tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author, writtenFor });
+  tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author });
 }
 export const setDocumentType = ({ file }: { file: string }, type: string) =>
   store.run('update document set type = ? where file = ?', type, file);

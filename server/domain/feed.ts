@@ -22,15 +22,15 @@ export interface NewFeedItem {
   stays?: boolean;
   /** The account that wrote it, whose own phone keeps quiet. */
   author?: number;
-  /** The branch for which somebody has written it: then it goes by mail too. */
-  writtenFor?: number;
+  /** The branch from which it goes by mail too. */
+  mailedFrom?: number;
   files?: readonly Attachment[];
   audience: readonly Group[];
   time?: number;
 }
 
 /** Stores an item for its audience and tells their devices. What names a record replaces what was told of that before. */
-export function addFeedItem({ alert, stays, author, writtenFor, ...item }: NewFeedItem): number {
+export function addFeedItem({ alert, stays, author, mailedFrom, ...item }: NewFeedItem): number {
   const { type, title, text, files = [], audience, time = now() } = item;
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
   const [kind = '', record] = title.split('@');
@@ -43,7 +43,7 @@ export function addFeedItem({ alert, stays, author, writtenFor, ...item }: NewFe
       item,
       JSON.stringify(topics),
     );
-    if (writtenFor) mailItem(item, writtenFor, audience);
+    if (mailedFrom) mailItem(item, mailedFrom, audience);
     return item;
   });
   notify(topics, 'summary');
@@ -52,8 +52,12 @@ export function addFeedItem({ alert, stays, author, writtenFor, ...item }: NewFe
   return id;
 }
 
-/** Tells many accounts at once, each a text of its own: a school's reports, say. */
-export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<number, string>) {
+/** Tells many accounts at once, each a text of its own, by mail too: a school's reports, say. */
+export function addOwnItems(
+  { type, branch }: Pick<Caller, 'type' | 'branch'>,
+  title: string,
+  texts: ReadonlyMap<number, string>,
+) {
   const [kind = '', record] = title.split('@');
   if (record) store.run('delete from feed_item where title = ?', title);
   const readers = new Map<string, number[]>();
@@ -72,6 +76,10 @@ export function addOwnItems(type: OrgType, title: string, texts: ReadonlyMap<num
      select cast(substr(value, 1, instr(value, ' ') - 1) as integer), substr(value, instr(value, ' ') + 1) from json_each(?)`,
     JSON.stringify(heard),
   );
+  for (const { id, text } of items) {
+    const audience = readers.get(text)!.map(account => ({ account }));
+    mailItem(id, branch, audience);
+  }
   const accounts = [...texts.keys()];
   notify(accounts.map(topicFor), 'summary');
   alertPhones(

@@ -26,7 +26,7 @@ test('a notice goes once to each proved address of its audience, and nobody is f
   const write = (text: string, audience = 'S', files = '') =>
     asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
   const letters = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
-  await write('Sports day', 'S', `${file}@plan.pdf@5@,`);
+  await write('Sports <b>day</b>', 'S', `${file}@plan.pdf@5@,`);
   await write('Sports day of the staff', 'E');
   assert.deepEqual(letters(), []);
   for (let n = 0; n < 2; n++) await mailFeed();
@@ -36,7 +36,10 @@ test('a notice goes once to each proved address of its audience, and nobody is f
   );
   assert.match(
     letters()[0]!.text,
-    new RegExp(`^Greenfield School\\n\\nSports day\\n.*/Upload/download/${file}\\n.*Profile`, 's'),
+    new RegExp(
+      `^Greenfield School\\nNotice for Kiran Das, Meera Das\\n\\nSports day\\n.*/Upload/download/${file}\\n.*Profile`,
+      's',
+    ),
   );
 
   for (let n = 0; n < 30; n++) await write(`Sports day, change ${n}`);
@@ -54,7 +57,7 @@ test('an address is good for all children of its number, until it is taken back'
   const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
   const { id, branch } = child('Kiran').account;
   const tell = async (text: string) => {
-    addFeedItem({ type: 'S', title: 'Test', text, audience: [{ account: Number(id) }], writtenFor: Number(branch) });
+    addFeedItem({ type: 'S', title: 'Test', text, audience: [{ account: Number(id) }], mailedFrom: Number(branch) });
     await mailFeed();
     return readOutbox().flatMap(letter => (letter.text.includes(text) ? letter.to : []));
   };

@@ -1,13 +1,15 @@
 /**
- * What people write for the feed goes by mail too, to those of its audience who have proved their address. Whoever writes
- * waits for none of that, and it goes in portions: other messages are never behind the mail of a whole school.
+ * What the feed tells goes by mail too, to those of its audience who have proved their address. Whoever writes waits for
+ * none of that, and it goes in portions: other messages are never behind the mail of a whole school.
  */
 import { readList } from '../../contract/attachments.ts';
+import { withoutTags } from '../../contract/sanitise.ts';
+import { kindOf, mayBeMarkup } from '../../contract/services/feed.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { isOpen } from './accounts.ts';
 import { mayMail, turn } from './budget.ts';
-import { instituteOf } from './names.ts';
+import { fullName, instituteOf } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isOnTrial } from './signin.ts';
@@ -35,39 +37,60 @@ interface Mailing {
   branch: number;
   audience: string;
   reached: string;
+  title: string;
   text: string;
   files: string;
 }
 function mailPortion(item: number) {
   const mailing = store.one<Mailing>(
-    'select m.*, i.text, i.files from mailing m join feed_item i on i.id = m.item where m.item = ?',
+    'select m.*, i.title, i.text, i.files from mailing m join feed_item i on i.id = m.item where m.item = ?',
     item,
   );
   // Another server was faster.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
-  const addresses = store.all<{ address: string }>(
-    `select distinct f.address from account a join person p on p.id = a.person
+  const people = store.all<{ address: string; names: string }>(
+    `select f.address, json_group_array(${fullName}) names from account a join person p on p.id = a.person
        join recovery f on f.phone = p.phone and f.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.role <> 'I' and ${isOpen}
        and f.address = coalesce(lower(d.mail), f.address)
-       and f.address > :reached order by f.address limit ${portion}`,
+       and f.address > :reached group by f.address order by f.address limit ${portion}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Group[]).flatMap(accountsIn)), reached },
   );
   const letter = letterOf(mailing);
-  for (const { address } of addresses) if (mayMail(branch, address)) sendOut(address, 'mail', letter);
-  if (addresses.length < portion) store.run('delete from mailing where item = ?', item);
-  else store.run('update mailing set reached = ? where item = ?', addresses.at(-1)!.address, item);
+  for (const { address, names } of people) if (mayMail(branch, address)) sendOut(address, 'mail', letter(names));
+  if (people.length < portion) store.run('delete from mailing where item = ?', item);
+  else store.run('update mailing set reached = ? where item = ?', people.at(-1)!.address, item);
 }
 
-function letterOf({ branch, text, files }: Mailing) {
+/** Ratings are a table in the app. */
+function reportText(text: string) {
+  const [heads = '', rows = ''] = text.split('@@');
+  return rows
+    .split('\n')
+    .map(row => {
+      const [subject, ...values] = row.split(',');
+      const rated = heads.split(',').map((head, at) => `${head} ${values[at]}`);
+      return `${subject}: ${rated.join(', ')}`;
+    })
+    .join('\n');
+}
+function textOf(kind: string, text: string) {
+  if (kind === 'PTM Report') return reportText(text);
+  return mayBeMarkup(kind) ? withoutTags(text) : text;
+}
+/** The same for all, but for the names: a family has one address for all its children. */
+function letterOf({ branch, title, text, files }: Mailing) {
+  const kind = kindOf(title);
   const links = readList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
-  return [
-    instituteOf(branch),
-    text.trim(),
+  const parts = [
+    textOf(kind, text).trim(),
     links.length && ['Files, for whoever is signed in there:', ...links].join('\n'),
     'To get no more of these mails, remove your email in the app: Erp, More, Profile.',
-  ]
-    .filter(Boolean)
-    .join('\n\n');
+  ].filter(Boolean);
+  const institute = instituteOf(branch);
+  return (names: string) => {
+    const people = [...new Set(JSON.parse(names) as string[])].filter(Boolean).sort().join(', ');
+    return [`${institute}\n${kind}${people && ` for ${people}`}`, ...parts].join('\n\n');
+  };
 }

@@ -37,14 +37,12 @@ interface News {
   files?: readonly Attachment[];
   /** Whoever did it knows it. */
   author?: number;
-  /** As in `feed.ts`. */
-  writtenFor?: number;
 }
 
-/** Tells people of one institute, however many, the same. */
+/** Tells people of one institute, however many, the same; by mail too, unless their phones have heard it already. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
   const told = accounts.filter(account => account !== news.author);
-  if (told[0]) add(kind, toPeople[kind], told, news);
+  if (told[0]) add(kind, toPeople[kind], told, news, news.locked !== false);
 }
 /** Tells those of a branch who look after it, and maybe somebody whom it concerns. */
 export function tellOffice(kind: keyof typeof toOffice, branch: number, news: News, concerned: readonly number[] = []) {
@@ -72,16 +70,16 @@ export function tellOfTries(phone: string) {
   }
 }
 
-const typeOf = (account: number) =>
-  store.one<{ type: OrgType }>(
-    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
+const branchOf = (account: number) =>
+  store.one<{ type: OrgType; branch: number }>(
+    `select o.type, b.id branch from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id = ?`,
     account,
-  )!.type;
+  )!;
 /** The homes of these people show something else now. */
 export function refreshHomes(accounts: readonly number[]) {
   if (!accounts[0]) return;
-  const type = typeOf(accounts[0]);
+  const { type } = branchOf(accounts[0]);
   notify(
     accounts.map(account => topicOf(type, { account })),
     'summary',
@@ -92,10 +90,12 @@ function add(
   kind: string,
   { locked, stays }: { locked: string; stays?: boolean },
   accounts: readonly number[],
-  { record, text, files, writtenFor, ...news }: News,
+  { record, text, files, ...news }: News,
+  isMailed = false,
 ) {
   const title = record === undefined ? kind : `${kind}@${record}`;
   const audience = accounts.map(account => ({ account }));
   const alert = news.locked ?? locked;
-  addFeedItem({ type: typeOf(accounts[0]!), title, text, files, audience, alert, stays, writtenFor });
+  const { type, branch } = branchOf(accounts[0]!);
+  addFeedItem({ type, title, text, files, audience, alert, stays, mailedFrom: isMailed ? branch : undefined });
 }

@@ -121,13 +121,14 @@ export const messagesOf = ({ id }: Promotion) =>
   );
 /** Tells its audience something about it, in everybody's feed. */
 export function tellOf(
-  { type, organisation, account }: Caller,
+  { type, organisation, account, branch: mailedFrom }: Caller,
   { id, branch, everywhere, heading }: Promotion,
   text: string,
 ) {
   store.put('promotion_message', { promotion: id, text, time: now() });
   const audience = everywhere ? ({ organisation, who: 'everybody' } as const) : ({ branch, who: 'everybody' } as const);
-  addFeedItem({ type, title: 'Promotion', text: `${heading}\n${text}`, author: account, audience: [audience] });
+  const told = { title: 'Promotion', text: `${heading}\n${text}`, author: account, mailedFrom };
+  addFeedItem({ type, ...told, audience: [audience] });
 }
 
 /** Whether a file is a picture that the caller has uploaded for a gallery. It goes when it is taken out there. */

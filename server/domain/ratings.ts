@@ -128,12 +128,12 @@ export const headsFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
   headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
-export function tellReports({ type }: Pick<Caller, 'type'>, cycle: Cycle) {
+export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const heads = headsIn(cycle.academic_session).join();
   const lines = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
   const texts = Array.from(
     reportsIn(cycle),
     ([account, reports]) => [account, `${heads}@@${reports.map(lines).join('\n')}`] as const,
   );
-  addOwnItems(type, `PTM Report@${cycle.id}`, new Map(texts));
+  addOwnItems(caller, `PTM Report@${cycle.id}`, new Map(texts));
 }

@@ -137,10 +137,11 @@ export function submit(
   return added ? {} : refuse('This worksheet was handed in already');
 }
 
-export const remind = ({ type, name }: Caller, group: Group) =>
+export const remind = ({ type, name, branch }: Caller, group: Group) =>
   addFeedItem({
     type,
     title: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
     audience: pupilsOf(group),
+    mailedFrom: branch,
   });

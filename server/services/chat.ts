@@ -274,7 +274,7 @@ serve(chatService, {
       files: attached,
       // It follows as a message, which phones show.
       alert: false,
-      writtenFor: group.branch,
+      mailedFrom: group.branch,
       audience: audienceOf(group),
     });
     return {};

@@ -1,12 +1,13 @@
 /** One feed item as a card: its kind, how long ago, its text or report, its files. */
 import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
+import { kindOf, mayBeMarkup } from '../../../../contract/services/feed.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
 import { fullTime, serverTime, timeAgo } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { iconOf, kindOf } from './icons.ts';
+import { iconOf } from './icons.ts';
 
 /** As the device keeps it. */
 export interface FeedRow {
@@ -48,8 +49,6 @@ function card({ time: sent, title, files: list }: FeedRow, heading: string, cont
     </div></li>`;
 }
 
-/** All else that people are told names what somebody has typed: a question, homework, a title. */
-const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
 export const feedCard = (row: FeedRow) => {
   const kind = kindOf(row.title);
   return card(

@@ -1,4 +1,5 @@
 /** The icon of a feed item tells its kind; kinds that nobody knows yet get the bell. */
+import { kindOf } from '../../../../contract/services/feed.ts';
 import type { IconName } from '../../../kit/icons.ts';
 
 const icons: Record<string, IconName> = {
@@ -26,5 +27,4 @@ const icons: Record<string, IconName> = {
   Ticket: 'ticket',
   Examination: 'learn',
 };
-export const kindOf = (title: string) => title.split('@')[0]!;
 export const iconOf = (title: string): IconName => icons[kindOf(title)] ?? 'bell';

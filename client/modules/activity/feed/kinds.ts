@@ -1,7 +1,7 @@
 /** The kinds of news by which a feed can be read: those of which the account has any. */
 import { html } from 'lit-html';
+import { kindOf } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
-import { kindOf } from './icons.ts';
 
 const fees = ['Unbilled Transaction', 'Service Withdrawn', 'New Product Registered', 'New Service Registration'];
 /** Each with the words with which the titles of its items begin. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { sanitise } from './sanitise.ts';
+import { sanitise, withoutTags } from './sanitise.ts';
 
 test('whole tags that are allowed are markup, without what they may not carry; all else is text', () => {
   const cases = [
@@ -20,6 +20,11 @@ test('whole tags that are allowed are markup, without what they may not carry; a
     ['<video src="/x" autoplay></video>', '&lt;video src="/x" autoplay&gt;&lt;/video&gt;'],
   ] as const;
   for (const [text, markup] of cases) assert.equal(sanitise(text), markup);
+});
+
+test('a text without its tags says the same, and where its links lead', () => {
+  const text = '<p>A &amp; <b>B</b></p><a href="https://a.in?b=1&c=2">Plan</a>, 3<4';
+  assert.equal(withoutTags(text), 'A &amp; B\nPlan (https://a.in?b=1&c=2), 3<4');
 });
 
 test('a text full of opened tags is soon read', () => {

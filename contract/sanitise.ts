@@ -82,3 +82,14 @@ export function sanitise(text: string): string {
     return ends ? `</${name.toLowerCase()}>` : tagOf(name.toLowerCase(), written);
   });
 }
+
+const signsOf: Record<string, string> = { lt: '<', gt: '>', quot: '"', amp: '&' };
+/** The text alone, for where nothing is drawn: links tell where they lead. */
+export const withoutTags = (text: string) =>
+  sanitise(text.replace(/&/g, '&amp;'))
+    .replace(/<a [^>]*?href="([^"]*)"[^>]*>(.*?)<\/a>/gs, (_, address: string, words: string) =>
+      words === address ? address : `${words} (${address})`,
+    )
+    .replace(/<(br|\/(p|div|li|tr|h\d))>/g, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(lt|gt|quot|amp);/g, (_, name: string) => signsOf[name]!);
