@@ -50,8 +50,12 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await answer('Rain like a thousand small drums.');
   const chooser = nina.page.waitForEvent('filechooser');
   await student.getByRole('button', { name: 'Document' }).click();
-  await (await chooser).setFiles({ name: 'similes.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
-  await student.getByRole('button', { name: 'Remove similes.pdf' }).waitFor();
+  await (await chooser).setFiles({
+    name: 'similes.docx',
+    mimeType: 'application/msword',
+    buffer: Buffer.from('Like rain'),
+  });
+  await student.getByRole('button', { name: 'Remove similes.docx' }).waitFor();
   await send();
 
   const review = async (stars: number, comment: string, decision: string) => {
@@ -65,7 +69,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await given.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
-  await expect(teacher.getByText('similes.pdf')).toBeVisible();
+  await expect(teacher.getByText('similes.docx')).toBeVisible();
   const comment = teacher.getByPlaceholder('Type your comment');
   await comment.fill('Lovely.');
   await teacher.getByRole('button', { name: 'Back' }).click();
@@ -79,8 +83,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();
   await answer('Rain like drums, fog like wool, sun like a coin.');
-  // What was sent before is still attached.
-  await expect(student.getByRole('button', { name: 'Remove similes.pdf' })).toBeVisible();
+  // What was sent before is still attached, and opens.
+  await expect(student.getByRole('button', { name: 'Remove similes.docx' })).toBeVisible();
+  const opened = nina.page.waitForEvent('download');
+  await student.getByRole('button', { name: /^similes.docx/ }).click();
+  expect((await opened).suggestedFilename()).toBe('similes.docx');
   await send();
   await teacher.getByRole('button', { name: 'Back' }).click();
   await given.getByRole('button', { name: /^Three similes/ }).click();

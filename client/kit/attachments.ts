@@ -131,13 +131,13 @@ const videoTile = (one: Received) => html`
       ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
       <time>${one.file.duration}</time></button>${control(one)}</li>`;
 
-const audioRow = (one: Received) => html`
+const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
   <li class="audio" aria-label=${one.file.name} ${watch(one)}>${
     one.state === 'here'
       ? player(one.file.id, one.address, one.file.duration)
       : html`<span class="round">${icon('microphone')}</span><span class="track"></span>
         <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${control(one)}`
-  }</li>`;
+  }${tools?.(one.file) ?? ''}</li>`;
 
 const show = (one: Received) => (kindOf(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, opens: boolean) {
@@ -165,3 +165,9 @@ const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) =>
       <span class="text"><b>${one.file.name}</b>
         <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
     ${control(one)}${tools?.(one.file) ?? ''}</li>`;
+
+/** One file among others that are still to be sent: a recording plays, all else opens. */
+export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
+  const one = received({ id, name, size, duration });
+  return kindOf(name) === 'audio' ? audioRow(one, tools) : fileRow(one, true, tools);
+}

@@ -14,6 +14,7 @@ import { fitPicture } from '../device/pictures.ts';
 import { account } from '../frame/session.ts';
 import { tell } from '../frame/shell.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
+import { attachedRow } from './attachments.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { fileAddress } from './files/addresses.ts';
@@ -241,12 +242,14 @@ export function createComposer(settings: ComposerSettings): Composer {
         <span class="text"><b>${item.name}</b><small>${item.state === 'stopped' ? 'Not uploaded' : sizeText(item.size)}</small></span>
       </button>${controls(item)}</li>`,
   };
+  const rowOf = (item: Outgoing) =>
+    item.stored && item.group !== 'pictures' ? attachedRow(item, () => controls(item)) : rows[item.group](item);
   const lists = () =>
     order.map(group => {
       const items = state.items.filter(item => item.group === group);
       if (!items.length) return '';
       return html`${takesAll ? html`<h2>${headings[group]}</h2>` : ''}
-        <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rows[group])}</ul>`;
+        <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rowOf)}</ul>`;
     });
   const bar = () =>
     html`${takesAll ? html`<h2>Add item</h2>` : ''}<div class="sources">${offered.map(

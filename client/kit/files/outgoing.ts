@@ -58,7 +58,7 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
 /** A file that was sent before, in a form that changes what it belongs to. */
 export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
   const kind = kindOf(name);
-  const group = kind === 'image' ? 'pictures' : 'documents';
+  const group = kind === 'image' ? 'pictures' : kind === 'audio' ? 'media' : 'documents';
   const address = kind === 'image' ? previewAddress(id) : '';
   return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
 }
