@@ -13,8 +13,6 @@ interface Pad {
   /** For a mobile number; anything else is a code. */
   prefix?: string;
   hidden?: boolean;
-  /** What to do about what was typed. */
-  hint?: string;
   /** The code that was sent last: it stays on view, and the next digit begins another. */
   sent?: string;
   change(value: string): void;
@@ -23,7 +21,7 @@ interface Pad {
 /** A tap that leaves the cursor where it is. */
 export const stay = (event: Event) => event.preventDefault();
 
-export function keypad({ label, value, length, prefix, hidden, hint, sent, change }: Pad) {
+export function keypad({ label, value, length, prefix, hidden, sent, change }: Pad) {
   /** One for each digit; more than a few don't fit. */
   const boxes = length <= 4;
   const write = (text: string) => {
@@ -50,6 +48,5 @@ export function keypad({ label, value, length, prefix, hidden, hint, sent, chang
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}
         @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
-    ${hint ? html`<p>${hint}</p>` : ''}
     <div class="pad" @pointerdown=${stay}>${keys(digits, key => write(value + key))}</div>`;
 }

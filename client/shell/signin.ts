@@ -246,13 +246,13 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     page(
       'Sign in',
       enterNumber,
-      html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}<p>Enter Your Mobile Number</p>
+      html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}
+        <p>${state.typed === state.unknown ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
         ${keypad({
           label: 'Mobile Number',
           value: state.typed,
           length: 10,
           prefix: '+91',
-          hint: state.typed === state.unknown ? 'Ask your institute which number it has.' : '',
           change: number => {
             state.typed = number;
           },
