@@ -152,6 +152,11 @@ const photosFor = (question: SatQuestion) =>
       ? change(question, { files }, false, taken)
       : void addToKept(question.id, files),
   );
+/** Those of another exam go a way of their own. */
+function photosLeft() {
+  const left = withPhotosLeft();
+  return left.length && answerable().filter(({ question }) => left.includes(question.id)).length;
+}
 /** After the end only photos arrive, which were taken before it. */
 const saveChange: NonNullable<Surroundings['changed']> = (question, part, typing, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
@@ -164,7 +169,7 @@ const answering: Pick<
 > = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
-  state: () => savedText(withPhotosLeft().length),
+  state: () => savedText(photosLeft()),
   changed: saveChange,
   photos: question => photosFor(question).view(),
   mayMove(question) {
@@ -224,8 +229,7 @@ function showEnd(text: string, button: string, more = () => '') {
     return close();
   }
 }
-const answersText = () =>
-  outbox.waiting || withPhotosLeft().length ? keptText : `Your answers are saved: ${attempted()}.`;
+const answersText = () => (outbox.waiting || photosLeft() ? keptText : `Your answers are saved: ${attempted()}.`);
 function timeOver() {
   runs = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
