@@ -2,7 +2,8 @@
  * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
-import { readList, toList } from '../../contract/attachments.ts';
+import { type Attachment, readList, toList } from '../../contract/attachments.ts';
+import { limits } from '../../contract/paper.ts';
 import { answerParts, examCodes, type GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -91,6 +92,7 @@ export function sit(
   }
   const own = sheetOf(exam, account)!;
   takeSeat(partOf(exam, own), signed);
+  store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", own.id);
   return own;
 }
 const partOf = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
@@ -126,6 +128,27 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
   );
   if (!goesOn) store.put('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
+/**
+ * Photos of an answer, after a phone has sent its own. One that was changed may still have some on their way: the next one
+ * doesn't know them until it opens the paper again, and so has taken none of them out.
+ */
+function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
+  const own = readList(sent);
+  const unseen = readList(before?.unseen);
+  const join = (some: Attachment[], others: Attachment[]) =>
+    [...some, ...others.filter(({ id }) => !some.some(one => one.id === id))].slice(0, limits.files);
+  const { turn } = store.one<Pick<Sheet, 'turn'>>('select turn from exam_sheet where id = ?', sheet.id)!;
+  if (sheet.turn === turn) return isNewer ? { files: join(own, unseen), unseen } : undefined;
+  const versions = store.all<{ files: string }>(
+    'select files from exam_version where sheet = ? and question = ?',
+    sheet.id,
+    question.id,
+  );
+  const known = new Set(versions.flatMap(({ files }) => readList(files)).map(({ id }) => id));
+  const late = own.filter(({ id }) => !known.has(id));
+  if (!isNewer && !late.length) return undefined;
+  return { files: isNewer ? own : join(readList(before?.files), late), unseen: join(unseen, late) };
+}
 /** Keeps each part of an answer, unless a newer one is there. */
 export function keepAnswer(
   sheet: Sheet,
@@ -139,17 +162,21 @@ export function keepAnswer(
   // nothing was ever given, nothing is no newer answer.
   const isNewer = (part: keyof Given) => given >= times[part] && (entered[part] || times[part]);
   const named = changed ? changed.split(',') : answerParts;
-  const newer = answerParts.filter(part => named.includes(part) && isNewer(part)).join();
+  const photos = named.includes('files')
+    ? joinPhotos(sheet, question, before, entered.files, !!isNewer('files'))
+    : undefined;
+  const newer = answerParts.filter(part => (part === 'files' ? photos : named.includes(part) && isNewer(part))).join();
   if (!newer) return;
-  const { answer, files, review } = withChanges({ answer: '', files: '', review: 0, ...before }, entered, newer);
-  const time = withChanges(times, { answer: given, files: given, review: given }, newer);
+  const known = { answer: '', files: '', review: 0, ...before };
+  const { answer, files, review } = withChanges(known, { ...entered, files: toList(photos?.files ?? []) }, newer);
+  const time = withChanges(times, { answer: given, files: Math.max(given, times.files), review: given }, newer);
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
   store.run(
-    `insert into exam_answer(sheet, question, answer, files, review, time, files_time, review_time, arrived)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+    `insert into exam_answer(sheet, question, answer, files, review, time, files_time, review_time, arrived, unseen)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
      on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
        time = excluded.time, files_time = excluded.files_time, review_time = excluded.review_time,
-       arrived = excluded.arrived`,
+       arrived = excluded.arrived, unseen = excluded.unseen`,
     sheet.id,
     question.id,
     answer,
@@ -159,13 +186,17 @@ export function keepAnswer(
     time.files,
     time.review,
     isNew ? arrived : before?.arrived,
+    photos ? toList(photos.unseen) : (before?.unseen ?? ''),
   );
   if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(time.answer, time.files));
   store.run('update exam_sheet set saved = ? where id = ?', Math.max(sheet.saved ?? 0, given), sheet.id);
 }
+interface Stored extends Given, Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
+  unseen: string;
+}
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
-  store.one<Given & Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null>>(
-    `select answer, files, review, checked, time, files_time, review_time, arrived from exam_answer
+  store.one<Stored>(
+    `select answer, files, review, checked, time, files_time, review_time, arrived, unseen from exam_answer
      where sheet = ? and question = ?`,
     id,
     question.id,

@@ -284,8 +284,15 @@ test('text, photos and mark of an answer come from different phones, late and tw
   await save(next, after, 7, 'answer', { answer: 'See my photo' });
   await sendPhoto();
   await save(old, before, 4, 'answer', { answer: 'Look' });
+  // Each phone has a photo that the other one knows nothing of.
+  const photo = uploaded('new');
+  await save(next, after, 7, 'files', { files: photo });
+  const latest = uploaded('latest');
+  await save(old, before, 4, 'files', { files: files + latest });
   const { answer, answerFiles, review } = await third('without photo', next);
-  assert.deepEqual([answer, answerFiles, review], ['See my photo', files, true]);
+  assert.deepEqual([answer, answerFiles, review], ['See my photo', photo + files + latest, true]);
+  await save(next, after, 7, 'files', { files: photo });
+  assert.equal((await third('without photo', next)).answerFiles, photo);
 
   // Earlier versions of the app send all that they know.
   await save(next, after, 8, '', { answer: 'No photo' });

@@ -120,10 +120,14 @@ insert into account(person, branch, role, since)
     and not exists (select 1 from account o where o.branch = b.id);
 `;
 
-/** The parts of an answer in an exam are given on their own: "time" is that of its text or option. */
+/**
+ * The parts of an answer in an exam are given on their own: "time" is that of its text or option. "unseen" are photos that
+ * came from a phone after the next one had opened the paper.
+ */
 const answerTimes = `
 alter table exam_answer add column files_time integer;
 alter table exam_answer add column review_time integer;
+alter table exam_answer add column unseen text not null default '';
 update exam_answer set files_time = time, review_time = time;
 `;
 
