@@ -52,7 +52,7 @@ function accountRow(account: Account) {
         <span class="text"><b>${name || 'New account'}</b><small>${
           logo ? html`<img class="logo" src=${logo} alt="" @error=${hide}>` : ''
         }${institute(account)} <span class="place">${place(account)}</span></small></span>
-        <span class="tag tone" style=${hueOf(role)}>${role}</span>
+        <span class="tag tone" style=${hueOf(role)}>${role}</span>${icon('next')}
       </button>
     </li>`;
 }
