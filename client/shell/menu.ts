@@ -117,7 +117,8 @@ export async function switchMode(mode: string, below = 0) {
   device.lockOrientation(mode === 'l' ? 'landscape' : 'portrait');
   // The window has its new size by then.
   await wait(1000);
-  state.below = mode === 'l' ? 0 : below;
+  // Without a height the menu, which may be back by now, keeps its own.
+  state.below = mode === 'l' ? 0 : below || undefined;
 }
 
 /** The account list, with the modules kept as they are. */
