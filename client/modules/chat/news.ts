@@ -1,5 +1,6 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services/chat.ts';
+import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { onView } from '../../kit/focus.ts';
@@ -29,6 +30,8 @@ async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
   rights.seesContacts = !!reply.isAdmin || reply.callsStudents;
+  // The office may have changed it since the account was opened.
+  rights.marksStaff = isAdmin || reply.access;
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {

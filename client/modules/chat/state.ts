@@ -3,7 +3,7 @@ import { type ChatGroup, type ChatMessage, chatService } from '../../../contract
 import type { Outgoing } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
-import { account } from '../../frame/session.ts';
+import { account, mayUse } from '../../frame/session.ts';
 import { shell } from '../../frame/shell.ts';
 import { store } from '../../kit/draw.ts';
 
@@ -34,6 +34,8 @@ export const state = store({
 export const rights = {
   /** Staff may call students. */
   seesContacts: true,
+  /** Takes the attendance of colleagues. */
+  marksStaff: mayUse('chat'),
 };
 
 /** The thread on view. Its list is replaced, never changed: a list that is the same needs no drawing. */

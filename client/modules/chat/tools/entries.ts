@@ -2,9 +2,9 @@
  * What staff do with a group from its card, beside reading it: buttons on the card, and what stands behind its options.
  * A new tool is a new row; its screens lie in this folder and are loaded when they are opened.
  */
-import { isAdmin, isSchool, isStudent, mayUse } from '../../../frame/session.ts';
+import { isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { openHomework } from '../post.ts';
-import type { Group } from '../state.ts';
+import { type Group, rights } from '../state.ts';
 
 interface Tool {
   place: 'card' | 'menu';
@@ -70,7 +70,7 @@ const tools: Tool[] = [
     place: 'card',
     label: 'ATT RPT',
     about: ({ name }) => `Attendance of ${name}`,
-    when: group => isStaffOfSchool(group) && mayUse('chat'),
+    when: group => isStaffOfSchool(group) && rights.marksStaff,
     open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group),
   },
 ];
