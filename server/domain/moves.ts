@@ -49,7 +49,8 @@ export function letBegin(caller: Caller, session: number) {
 let day = today();
 /** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
 export async function followCalendar() {
-  const [before, now] = [day, today()].sort() as [string, string];
+  const last = day;
+  const [before, now] = [last, today()].sort() as [string, string];
   if (before === now) return;
   const turned = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
@@ -58,8 +59,14 @@ export async function followCalendar() {
     { before, now },
   );
   day = today();
-  for (const institute of turned) {
-    await turn('calendar');
-    sessionsChanged(institute);
+  try {
+    for (const institute of turned) {
+      await turn('calendar');
+      sessionsChanged(institute);
+    }
+  } catch (error) {
+    // The database went away: the next time tells all of them, since some have not heard.
+    day = last;
+    throw error;
   }
 }
