@@ -109,5 +109,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   });
   startPage({ frame: 'portal', item: '', home, leave() {} });
   leadBack(() => !isOnTop(home), handleAppBack);
-  showSideMenu('Portal', home, () => menu);
+  // There one leaves a shared computer.
+  const first = { name: 'home', label: 'Home', open() {}, isShown: () => true };
+  showSideMenu('Portal', home, () => [first, ...menu]);
 }
