@@ -152,5 +152,5 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
       return saved;
     },
   });
-  go({ ...editing, view: () => html`${editing.view()}${lessons.view()}` });
+  go({ ...editing, view: () => html`<h2 class="section">Batch Details</h2>${editing.view()}${lessons.view()}` });
 }
