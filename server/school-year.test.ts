@@ -22,6 +22,7 @@ import { setClock, today } from './domain/clock.ts';
 import { followCalendar } from './domain/moves.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
+import { store } from './store/store.ts';
 import { type Acting, actAs, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
@@ -202,9 +203,17 @@ test('a folder of the drive for one class is that of its next pupils on the firs
   assert.deepEqual(await see(younger(), nina()), [true, false]);
   // The office finds this year's class chosen.
   assert.deepEqual((await drive().folder({ id })).classes, [{ classes: younger().account.class }]);
-  // Once there is no such class any more, the folder can still be called otherwise.
-  await asha().service(classService).renameClass({ id: younger().account.class, name: 'Seven' });
-  await drive().changeFolder({ id, name: 'Atlas', access: 'S', classes: [], changed: 'name' });
+  const classes = asha().service(classService);
+  await classes.renameClass({ id: younger().account.class, name: 'Seven' });
+  assert.deepEqual(await see(younger()), [true]);
+  // Where there is no such class any more, the folder can still be called otherwise.
+  const tenth = ({ id: session }: { id: unknown }) =>
+    String(
+      store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
+    );
+  const other = await drive().addFolder({ name: 'Essays', access: 'S', classes: [tenth(running!)] });
+  await classes.deleteClass({ id: tenth(next!) });
+  await drive().changeFolder({ id: other.id, name: 'Letters', access: 'S', classes: [], changed: 'name' });
 });
 
 test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {

@@ -101,6 +101,14 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
   return folder && sees(caller, folder) ? folder : undefined;
 }
 type Seen = Pick<Named, 'id'>;
+/** A class gets another name: folders that know it by the one of another year's stay with it. */
+export const keepFolders = ({ id }: Seen) =>
+  store.run(
+    `insert into drive_class(folder, class)
+     select distinct d.folder, c.id from class c join class k on k.name = c.name and k.branch = c.branch
+       join drive_class d on d.class = k.id where c.id = ? on conflict do nothing`,
+    id,
+  );
 /** Those of the session that runs. */
 export const classesOf = ({ session }: Caller, { id }: Folder) =>
   store.all<Seen>(`${classQuery} and c.academic_session is ?`, id, session);

@@ -6,6 +6,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { groupsOfClass, teachersOf } from '../domain/chat.ts';
 import { addClass, addCourse, addSubject, classesIn, sectionsIn, subjectsOf } from '../domain/classes.ts';
+import { keepFolders } from '../domain/drive.ts';
 import { followFile } from '../domain/institutes.ts';
 import { classChanged } from '../domain/moves.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
@@ -47,6 +48,7 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   },
   renameClass(caller, { name, id: { id, academic_session } }) {
     if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
+    keepFolders({ id });
     rename('class', id, name);
     followFile(caller.organisation);
     classChanged(caller, id);
