@@ -5,8 +5,9 @@
  *       server.get('/Orvell/paymentA/*', ...);
  *     }
  *
- * `server` is a Fastify instance with the addresses to itself, `payments` knows what is to be paid and books what came. The
- * demo's own page, `payment-page.ts`, is written in the same way and shows how.
+ * Schools hand fees over there and activities to `/Orvell/activityPaytm/*`, coaching institutes fees to
+ * `/Coaching/paymentA/*`. `server` is a Fastify instance with the addresses to itself, `payments` knows what is to be paid and
+ * books what came. The demo's own page, `payment-page.ts`, is written in the same way and shows how.
  */
 import { pathToFileURL } from 'node:url';
 import type { FastifyInstance } from 'fastify';
