@@ -22,6 +22,11 @@ test('what the app publishes is shown, and a picture alone is enough for a messa
   assert.doesNotMatch(page, /Fourier/);
 });
 
+test('a notice reads on the website as it does in the app', () => {
+  store.run('update notice set text = ?, website = 1', 'Sports <b>day</b>');
+  assert.match(newsPage(view()), />Sports day</);
+});
+
 test('markup in any field is text, and only links of the web, mail and phone are live', () => {
   for (const typed of [`"'></style></title><script>alert(1)</script>`, 'javascript:alert(1)//example.org']) {
     for (const [section, fields] of Object.entries(forms))
