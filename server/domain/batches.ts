@@ -21,11 +21,13 @@ export interface BatchDetails {
 export interface Batch extends BatchDetails {
   id: number;
   class: number;
+  course: string;
 }
 export const batchOf = ({ branch }: Caller, id: string | number) =>
   store.one<Batch>(
-    `select s.id, s.class, s.name, b.starts, b.ends, b.until, b.admission_fee admissionFee, b.monthly_fee monthlyFee
-     from section s join batch b on b.section = s.id where s.id = ? and s.branch = ?`,
+    `select s.id, s.class, c.name course, s.name, b.starts, b.ends, b.until, b.admission_fee admissionFee,
+       b.monthly_fee monthlyFee
+     from section s join batch b on b.section = s.id join class c on c.id = s.class where s.id = ? and s.branch = ?`,
     id,
     branch,
   );

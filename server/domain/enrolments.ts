@@ -35,7 +35,8 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
-    const own = { about: batch.name, section: batch.id };
+    // Two courses can both have a batch "Morning".
+    const own = { about: `${batch.course} - ${batch.name}`, section: batch.id };
     const asked = [
       { ...own, name: 'Registration Fee', amount: registration },
       { ...own, name: 'Fee', amount: fee },

@@ -132,6 +132,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       lessons: await lessons(),
       told: items.filter(({ title }) => title === 'Test').length,
       receipt: items.some(({ text }) => text === 'Rs. 1000 received. Thank you.'),
+      charged: items.some(({ text }) => text.startsWith('Registration Fee: Rs. 500. Foundation - Noon')),
       asked: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
@@ -140,11 +141,11 @@ test('a student in two batches has the groups, lessons and notices of both, unti
     (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
     addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
-  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, asked: 1 });
+  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
 
   const leave = { id: enrolment, student, place: noon.id };
   await service.changeEnrolment({ ...leave, change: '1' });
-  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, asked: 1 });
+  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, charged: true, asked: 1 });
   const { enrolments } = await omar().service(peopleService).details({ role: 'S', id: student });
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
