@@ -13,9 +13,10 @@ export interface TermExam extends Part {
   practical: number;
   /** Its marks are being typed. */
   active: number;
+  className: string;
 }
-const exams =
-  'select x.id, x.class, x.name, x.theory, x.practical, x.active from term_exam x join class c on c.id = x.class';
+const exams = `select x.id, x.class, x.name, x.theory, x.practical, x.active, c.name className
+  from term_exam x join class c on c.id = x.class`;
 /** An exam of the caller's institute. */
 export const termExamOf = ({ head }: Caller, id: string) =>
   store.one<TermExam>(`${exams} where x.id = ? and c.branch = ?`, id, head);

@@ -54,6 +54,26 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
 });
 
+test('a student of two courses reads which of them a result is of', async () => {
+  const lena = () => actAs('9000000010');
+  const exams = async () => (await lena().service(resultService).results()).exams.map(({ name }) => name);
+  assert.deepEqual(await exams(), []);
+  const other = store.one<{ id: number; class: number }>(
+    "select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'",
+  )!;
+  const of = store.all<{ exam: number; subject: number }>(
+    `select x.id exam, min(s.id) subject from term_exam x join subject s on s.class = x.class
+     where x.class in (?, ?) group by x.id order by x.id`,
+    lena().account.class,
+    other.class,
+  );
+  for (const { exam, subject } of of)
+    store.put('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
+  assert.deepEqual(await exams(), ['Mock Test']);
+  store.put('enrolment', { account: Number(lena().account.id), class: other.class, section: other.id });
+  assert.deepEqual(await exams(), ['Mock Test - Foundation', 'Mock Test - Science 11']);
+});
+
 test('marks that cannot be are refused, and so is a colleague of another class', async () => {
   const { section, exam, subject, student } = await sheetOf(ravi());
   const own = { ids: [student('Meera')], records: [], absent: [false] };

@@ -109,7 +109,8 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
       ),
       theory: exam.theory,
       practical: exam.practical,
-      name: exam.name,
+      // All courses of a coaching institute have the same exams.
+      name: pupils.length > 1 ? `${exam.name} - ${exam.className}` : exam.name,
       id: String(exam.id),
     })),
     maxima: marked.flatMap(({ exam, of }) =>
