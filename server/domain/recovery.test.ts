@@ -88,8 +88,16 @@ test('a link ends after some wrong numbers, after three days, and with the next 
   assert.equal(isLink(linkTo('typed@example.org')), false);
   assert.ok(await isAsked(child));
   resetClock();
+  const brother = store.insert(
+    "insert into account(person, branch, role, since) select person, branch, 'S', 0 from account where id = ?",
+    account(child),
+  );
+  const asBrother = () => actAs(maya, ({ id }) => id === String(brother));
   await give(child, '');
   assert.equal(await isAsked(child), false, 'there is none');
+  assert.equal(await isAsked(asBrother()), false, 'a family is asked once');
+  store.put('details', { account: brother, mail: 'other@example.org' });
+  assert.ok(await isAsked(asBrother()), 'the office knows of one');
 });
 
 test('a number that somebody else gets is not opened by what its last owner had proved', () => {

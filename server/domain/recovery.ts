@@ -27,12 +27,15 @@ export const isProved = (phone: string, address: string) =>
 /** The person's mail address, and whether they are asked for it. */
 export function mailOf(caller: Caller) {
   const { account, phone } = caller;
-  const { mail, asked, given } = store.one<{ mail: string | null; asked: number | null; given: string | null }>(
-    `select d.mail, q.time asked, q.address given from account a left join details d on d.account = a.id
-       left join mail_question q on q.account = a.id and q.phone = ? where a.id = ?`,
+  const mail = store.one<{ mail: string | null }>('select mail from details where account = ?', account)?.mail ?? null;
+  // A family with several children is asked once.
+  const { asked, given } = store.one<{ asked: number; given: string | null }>(
+    `select q.time asked, q.address given from person p join account a on a.person = p.id
+       join mail_question q on q.account = a.id and q.phone = p.phone
+     where p.phone = ? order by q.time desc, q.account = ? desc limit 1`,
     phone,
     account,
-  )!;
+  ) ?? { asked: null, given: null };
   const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
   return {
