@@ -186,6 +186,11 @@ const durationOf = ({ minutes }: Stored) => ({
   hours: Math.floor((minutes ?? 0) / 60),
   minutes: (minutes ?? 0) % 60,
 });
+/** With its course: several can study the chapter, and have a batch of the same name. */
+function batchNameOf(caller: Caller, { section }: Scheduled) {
+  const place = placeOf(caller, String(section));
+  return place ? `${place.className} - ${place.name}` : null;
+}
 export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] =>
   testsWhere(caller, 't.chapter = :chapter', { chapter }).map(test =>
     caller.student
@@ -196,7 +201,7 @@ export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapter
           isMaster: !isScheduled(test),
           master: test.master,
           batch: isScheduled(test) ? String(test.section) : null,
-          batchName: (isScheduled(test) && placeOf(caller, String(test.section))?.name) || null,
+          batchName: isScheduled(test) ? batchNameOf(caller, test) : null,
         },
   );
 
