@@ -1,5 +1,5 @@
 /** The subjects that staff write or a student learns: as the server tells them, and as the device keeps them. */
-import { isStudent } from '../../../frame/session.ts';
+import { account, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
@@ -83,6 +83,10 @@ async function fetchStudied(options: CallOptions): Promise<Subject[]> {
 export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${classes})` : name);
 
 export const subjects = createKeptReading<readonly Subject[]>('subjects');
+/** A student's class as others read it, "7-B": of several courses the one that learns the subject of this name. */
+export const classIn = (subject: string) =>
+  subjects.value?.find(({ name }) => name === subject)?.classes ||
+  [account.className, account.sectionName].filter(Boolean).join('-');
 /** What the list on the home is narrowed to. */
 export const narrowed = store({ search: '', class: '' });
 export const showAll = () => {

@@ -10,7 +10,7 @@ import {
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { account, isSchool, isStudent, name } from '../../../frame/session.ts';
+import { account, isStudent, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
@@ -20,6 +20,7 @@ import { message, say, texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
+import { classIn } from '../courses/subjects.ts';
 import { writeAnswer } from './answer.ts';
 import { keepThread, keptThread, type Thread } from './cache.ts';
 import { lineToSend } from './line.ts';
@@ -100,9 +101,7 @@ async function addComment(open: Open, text: string, line: Written) {
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
-  // Which of several batches a student asks for, the server knows.
-  const place = isSchool && isStudent && [account.className, account.sectionName].filter(Boolean).join('-');
-  const author = place ? `${name} (${place})` : name;
+  const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
   const own = {
     id: reply.id,
     key: reply.key,

@@ -7,7 +7,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
-import { account, name } from '../../../frame/session.ts';
+import { name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
@@ -17,6 +17,7 @@ import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit
 import { clock, type Entry, hearRefusals, outbox, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
+import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
 import { endOf, here } from '../times.ts';
@@ -110,7 +111,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () 
     heading: `${exam.title} - ${exam.subject}`,
     facts: [
       ['Student', name],
-      ['Class', [account.className, account.sectionName].filter(Boolean).join('-')],
+      ['Class', classIn(exam.subject)],
       ['Admission ID', stats.reply?.registration ?? ''],
     ],
     instructions: exam.instructions,
