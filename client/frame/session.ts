@@ -1,7 +1,7 @@
 /** Whose page this is: the account that is open around it, and its person. */
 import { type Account, contextOf } from '../../contract/records.ts';
 import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
-import { peopleOf, readOpenAccount, readPeople } from '../device/accounts.ts';
+import { peopleOf, readAccounts, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
 /** What the device has stored may be the account of another window by now. */
@@ -15,6 +15,11 @@ export const nameAndClass = [name, [account.className, account.sectionName].filt
   .filter(Boolean)
   .join(', ');
 export const isStudent = account.role === 'S';
+/** Where somebody works who does so in several branches: the pages of all of them look alike. "North, Hill School". */
+export const branchOfSeveral = () =>
+  !isStudent && readAccounts().filter(({ role }) => role !== 'S').length > 1
+    ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
+    : undefined;
 export const isAdmin = account.role === 'A';
 export const isSchool = account.type === 'S';
 /** Whether the access text has a right; an administrator needs none. */

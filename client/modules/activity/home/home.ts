@@ -1,6 +1,6 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
-import { account, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
+import { account, branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -119,7 +119,7 @@ export const home: Screen = {
         }${shown('heading').map(
           entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
         )}`,
-  purpose: isStudent ? nameAndClass : undefined,
+  purpose: isStudent ? nameAndClass : branchOfSeveral(),
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
   /** What was done there counts here. */
