@@ -6,6 +6,8 @@ import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 const homeParams = '$bid $hbid day $otype $eovid $role session';
 /** Not when a student's access is held for unpaid dues; null for staff. */
 const mayEnter = valued('yes?', 'sa');
+/** The head branch is an office: the students are in other branches. */
+const isOffice = valued('yes?', 'ofc');
 /** Only those that the caller may see have a value. Section and batch are one thing, as are class and course. */
 const figures = 'sections#? students#? staff#? dues? enquiries#? earning? expense? sms#? logins#?';
 
@@ -15,6 +17,7 @@ export const schoolHome = service(
     home: reads('getSlots', 'anyone', homeParams, {
       role: as<Role>(),
       mayEnter,
+      isOffice,
       /** The outstanding fee, and the opaque form that a payment carries. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
@@ -38,6 +41,7 @@ export const coachingHome = service(
   {
     home: reads('getSlots', 'anyone', homeParams, {
       mayEnter,
+      isOffice,
       access: as<string | null>(),
       /** Weekday of the requested day: 0 is Sunday. */
       weekday: valued('number', 'xl'),

@@ -35,6 +35,17 @@ const learning = `select e.account from enrolment e join account a on a.id = e.a
   where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
   union select account from (${leftBehind}) l`;
 
+/** Whether a head branch has nothing to set up for students: others have them, and it has not begun a section of its own. */
+export const isOffice = ({ branch, head, organisation }: Caller) =>
+  branch === head &&
+  !store.one('select 1 from section where branch = ? limit 1', branch) &&
+  !!store.one(
+    `select 1 from branch b join account a on a.branch = b.id
+     where b.organisation = ? and b.id <> ? and a.role = 'S' and a.active = 1 limit 1`,
+    organisation,
+    branch,
+  );
+
 /** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
 const figures = {
   sections: [

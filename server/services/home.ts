@@ -9,7 +9,7 @@ import { coursesOf } from '../domain/batches.ts';
 import { classesOf, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, isHeld } from '../domain/fees.ts';
-import { figuresOf } from '../domain/home.ts';
+import { figuresOf, isOffice } from '../domain/home.ts';
 import { waitingToday } from '../domain/next-class.ts';
 import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
@@ -25,6 +25,7 @@ serve(schoolHome, {
     const reply = {
       role: caller.role,
       mayEnter: mayEnter(caller),
+      isOffice: caller.admin ? isOffice(caller) : null,
       owed: null,
       owedKey: null,
       access: rightsOf(caller),
@@ -64,6 +65,7 @@ serve(coachingHome, {
     const date = isDay(day) ? day : today();
     return {
       mayEnter: mayEnter(caller),
+      isOffice: caller.admin ? isOffice(caller) : null,
       access: rightsOf(caller),
       weekday: weekdayOf(date),
       figures: shownFigures(caller, null, date),

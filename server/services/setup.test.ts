@@ -124,6 +124,22 @@ test('a new school charges its first student', async () => {
   );
 });
 
+test('a head branch whose students are all in others has nothing to set up, until it begins a section', async () => {
+  const ella = actAs('9000000020');
+  const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: 'null' })).isOffice;
+  assert.equal(await isOffice(), false);
+  const { organisation } = ella.account;
+  const branch = store.add('branch', { organisation: Number(organisation), name: 'North', head: 0 });
+  store.run("insert into account(person, branch, role, since) select min(id), ?, 'S', 0 from person", branch);
+  assert.equal(await isOffice(), true);
+  await ella
+    .service(sessionService)
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
+  const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
+  await ella.service(classService).addSection({ name: 'A', id });
+  assert.equal(await isOffice(), false);
+});
+
 test('what is in use stays, in whatever table it is used', async () => {
   const classes = asha().service(classService);
   const { account } = meera();

@@ -32,6 +32,8 @@ export const institute = store({
     untaught?: string;
     batches?: string;
   })[],
+  /** A head branch whose students are all in others. */
+  isOffice: false,
   /** Students who should be in this year's classes by now, for who promotes them. */
   waiting: 0,
   /** What a student can pay for beside the fee. */
@@ -76,6 +78,7 @@ function takeCoaching(reply: CoachingHome, day: string) {
 }
 
 function take(reply: HomeReply, day: string, session?: string) {
+  institute.isOffice = !!reply.isOffice;
   if ('sessions' in reply) takeSchool(reply, session);
   else takeCoaching(reply, day);
 }

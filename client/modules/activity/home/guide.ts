@@ -96,10 +96,10 @@ const newYear = (): Step[] => [
 ];
 
 export function guide() {
-  const { figures, session, waiting } = institute;
+  const { figures, session, waiting, isOffice } = institute;
   if (waiting) return steps('A new school year', newYear());
   // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
-  if (!isAdmin || figures?.students !== 0 || session?.current === null) return '';
+  if (!isAdmin || isOffice || figures?.students !== 0 || session?.current === null) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
 }
 function steps(title: string, all: readonly Step[]) {
