@@ -129,13 +129,15 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
     );
   return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
 }
-/** In which subjects somebody teaches the caller's class: "Mathematics, Science". */
-export function subjectsTaught({ class: classId }: Caller) {
+/** In which subjects somebody teaches the caller's class, or courses: "Mathematics, Science". */
+export function subjectsTaught({ account: student }: Caller) {
   const subjects = new Map<number, string>();
   for (const { account, name } of store.all<{ account: number; name: string }>(
-    `select w.account, s.name from subject_class l join learning_subject s on s.id = l.learning_subject and s.removed = 0
-       join subject_author w on w.learning_subject = s.id where l.class = ? order by s.name`,
-    classId,
+    `select distinct w.account, s.name from subject_class l
+       join learning_subject s on s.id = l.learning_subject and s.removed = 0
+       join subject_author w on w.learning_subject = s.id
+     where l.class in (select class from belongs where account = ?) order by s.name`,
+    student,
   ))
     subjects.set(account, [subjects.get(account) ?? [], name].flat().join(', '));
   return subjects;
