@@ -10,18 +10,21 @@ export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account)
 export const [person] = peopleOf(account, readPeople());
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');
-/** Whose page a family has open, which may have several children: "Meera Das, 7 B". */
-export const nameAndClass = [name, [account.className, account.sectionName].filter(Boolean).join(' ')]
+export const isStudent = account.role === 'S';
+export const isSchool = account.type === 'S';
+/**
+ * Whose page a family has open, which may have several children: "Meera Das, 7 B". In a coaching institute the name alone:
+ * there a student can be in several courses, and what is open is about all of them.
+ */
+export const nameAndClass = [name, isSchool && [account.className, account.sectionName].filter(Boolean).join(' ')]
   .filter(Boolean)
   .join(', ');
-export const isStudent = account.role === 'S';
 /** Where somebody works who does so in several branches: the pages of all of them look alike. "North, Hill School". */
 export const branchOfSeveral = () =>
   !isStudent && readAccounts().filter(({ role }) => role !== 'S').length > 1
     ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
     : undefined;
 export const isAdmin = account.role === 'A';
-export const isSchool = account.type === 'S';
 /** Whether the access text has a right; an administrator needs none. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 

@@ -63,6 +63,15 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
   await teacherHears();
+  const elsewhere = store.insert(
+    `insert into account(person, branch, role, since) select a.person, b.id, 'A', 0 from account a, branch b
+     where a.id = ? and b.name = 'Lakeside'`,
+    Number(asha.account.id),
+  );
+  await chat.sendMessages({ ...send, texts: ['And a hat'] });
+  await familyHears('Meera Das, 7 B: Ravi Sen');
+  await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
+  store.run('delete from account where id = ?', elsewhere);
 
   // With a new PIN every other phone of the number is signed out.
   endOtherSessions('9000000003', session(actAs('9000000003')).hash);

@@ -47,10 +47,17 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
   return true;
 }
 
-/** The phones of some accounts, and whom the news concern there: a student by name, for others it is the institute. */
+/**
+ * The phones of some accounts, and whom the news concern there: a student by name, for others it is the institute, with the
+ * branch where they work in several.
+ */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName} else o.name end title
+    `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName}
+       when exists (
+         select 1 from person q join account x on x.person = q.id join branch y on y.id = x.branch
+         where q.phone = p.phone and x.role not in ('S', 'I') and x.active = 1 and y.organisation = o.id and y.id <> b.id)
+       then b.name || ', ' || o.name else o.name end title
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
