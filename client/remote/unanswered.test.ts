@@ -31,10 +31,12 @@ test('what was set otherwise or taken back since a reply was lost is asked for a
   ]) {
     const first = call(lost!, 'Asha and Nina');
     const next = call(since!, 'Asha');
-    const key = keyFor(first);
-    assert.equal(keyFor(first), key, 'the same call again');
-    keyFor(next);
-    answered(next);
-    assert.notEqual(keyFor(first), key, lost!.wire);
+    for (const end of [answered, () => {}]) {
+      const key = keyFor(first);
+      assert.equal(keyFor(first), key, 'the same call again');
+      keyFor(next);
+      end(next);
+      assert.notEqual(keyFor(first), key, lost!.wire);
+    }
   }
 });

@@ -62,8 +62,11 @@ export function keyFor(asked: Asked): string {
   const slot = slotOf(asked);
   let key = '';
   change(keys => {
-    // What is set otherwise now can be set back: an old reply would only say that it was done.
+    // What is set otherwise now can be set back, and what is taken back can be asked for again, also when nobody hears how
+    // this ended: an old reply would only say that it was done.
     if (effect === 'sets') forget(keys, ([, , other, adds], name) => name !== byWords && other === address && !adds);
+    if (effect === 'takesBack')
+      forget(keys, ([, , other], name) => name !== byWords && serviceOf(other) === serviceOf(address));
     const found = (name: string) => {
       keys[name] ??= [crypto.randomUUID(), Date.now(), address];
       return keys[name];
@@ -80,10 +83,9 @@ export function keyFor(asked: Asked): string {
 /** The person gave up what a form held: what is written there next is something else. */
 export const forgetEntry = (entry: string) => change(keys => forget(keys, ([, , , other]) => other === entry));
 
-/** The server has answered. What it took back can be asked for again. */
+/** The server has answered. */
 export const answered = (asked: Asked) =>
   change(keys => {
     delete keys[nameOf(asked.words)];
     delete keys[slotOf(asked) ?? ''];
-    if (asked.effect === 'takesBack') forget(keys, ([, , other]) => serviceOf(other) === serviceOf(asked.address));
   });
