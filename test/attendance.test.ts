@@ -44,6 +44,15 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ninasDays).toContainText('Late today');
+  // A slip is saved and its answer lost: taken back, it is saved as it was.
+  await box('L, Nina Paul').click();
+  await ravi.loseReply('**/*.updateOvAttendance.dwr');
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('The answer did not arrive')).toBeVisible();
+  await expect(ninasDays).toContainText('Present today');
+  await box('L, Nina Paul').click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ninasDays).toContainText('Late today');
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('tab', { name: 'Activity' }).click();

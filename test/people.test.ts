@@ -1,3 +1,4 @@
+import { peopleService } from '../contract/services/people.ts';
 import { expect, test } from './fixture.ts';
 
 test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ phone }) => {
@@ -45,6 +46,57 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   // Whoever was found is left for the home, not for the search.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
+});
+
+test('a second try takes back what the first one saved, and nothing that colleagues wrote', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const home = await asha.go('Erp');
+  const people = asha.service(peopleService);
+  const listed = async () => (await people.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
+  const save = () => home.getByRole('button', { name: 'Save' }).click();
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+
+  const { id } = await listed();
+  const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
+  await people.changeDetails({ ...empty, id, role: 'E', address: '5 Hill Road', changed: 'address' });
+  const slip = async (method: string) => {
+    await asha.loseReply(`**/*.${method}.dwr`);
+    await save();
+    await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
+  };
+  await home.getByLabel('Alt No.').fill('9000000092');
+  await slip('updDetails');
+  await home.getByLabel('Alt No.').fill('');
+  await save();
+  await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+  expect(await listed()).toMatchObject({ address: '5 Hill Road', other: null });
+
+  await home.getByRole('tab', { name: 'Assign Access' }).click();
+  const dues = home.getByRole('checkbox', { name: 'Dues' });
+  const rights = async () => (await people.details({ role: 'E', id })).rights;
+  const before = await rights();
+  await dues.click();
+  await slip('updEmpAccess');
+  expect(await rights()).not.toBe(before);
+  await dues.click();
+  await save();
+  await expect.poll(rights).toBe(before);
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Enquiry' }).click();
+  await home.getByRole('button', { name: /^7.*open/s }).click();
+  await home.getByRole('button', { name: /^Gita Pawar/ }).click();
+  const number = home.getByLabel('Number', { exact: true });
+  const right = await number.inputValue();
+  await number.fill('5550100199');
+  await slip('updEnq');
+  await number.fill(right);
+  await save();
+  await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('button', { name: /^Gita Pawar/ })).toContainText(right);
 });
 
 test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {

@@ -73,14 +73,19 @@ export function giveUp() {
 }
 
 const saving: Waits = new Map();
-/** What a save has reached: calls still on their way, and whether one went well. Then only lists are brought up to date. */
-const reached = { calls: 0, some: false };
+/**
+ * What a save has reached: calls still on their way, whether one went well, after which only lists are brought up to date,
+ * and whether one ended without an answer.
+ */
+const reached = { calls: 0, some: false, lost: false };
 const isStored = () => reached.some && !reached.calls;
 /** A save can be several calls. Answers nothing when the person has left meanwhile. */
 export function whileSaving<T>(work: Promise<T>) {
   if (!saving.size) reached.some = false;
   return waitIn(saving, work);
 }
+/** Whether the last save ended without an answer: what it has changed by then is not known. */
+export const isInDoubt = () => reached.lost;
 const patience = 500;
 /**
  * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
@@ -139,7 +144,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
   const isSave = saves(call);
   const { cover = isSave && !options.quiet } = options;
   if (cover) busy.calls++;
-  if (isSave) reached.calls++;
+  if (isSave && !reached.calls++) reached.lost = false;
   let hasAnswered = false;
   const answer = call.finally(() => {
     hasAnswered = true;
@@ -154,6 +159,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
+    if (isSave && !(error instanceof Refused)) reached.lost = true;
     explain(error, options);
     await options.failed?.();
     return undefined;

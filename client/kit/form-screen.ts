@@ -7,7 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { whileSaving } from './ask.ts';
+import { isInDoubt, whileSaving } from './ask.ts';
 import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
@@ -20,6 +20,7 @@ interface Form<Values> {
   read(): Values;
   reset(saved?: Values): void;
   settle(saved: Values): void;
+  doubt(): void;
 }
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
@@ -51,7 +52,10 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const sent = { ...form.values };
     // It can be a part of the screen that was opened.
     const opened = screenOnTop();
-    if (!(await whileSaving(save(form.read(), form)))) return;
+    if (!(await whileSaving(save(form.read(), form)))) {
+      if (isInDoubt()) form.doubt();
+      return;
+    }
     if (edits) form.settle(sent);
     else form.reset(sent);
     if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);

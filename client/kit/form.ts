@@ -71,6 +71,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const newer = store({} as Record<string, string | undefined>);
   /** What the fields held before the person wrote into them. */
   let before = empty();
+  /**
+   * What went out with a save that had no answer, by its field. It may be stored: so the field counts as changed, also when
+   * the person writes there again what stood there before.
+   */
+  const doubted = new Map<string, string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The field that is being written in. */
   let touched = '';
@@ -78,7 +83,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   let draft = '';
   /** What it holds is one entry, until it is saved or given up. */
   const entry = () => `${account.id} ${draft || `${page} ${form}`}`;
-  const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
+  const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] || doubted.has(name) ? [name] : []));
   const isChanged = () => changed().length > 0;
   /** Only what the person has written: others may change the rest of a record meanwhile. */
   const written = () => Object.fromEntries(changed().map(name => [name, values[name]]));
@@ -273,27 +278,38 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     meet(record: Partial<Values<F>>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
-        if (values[name] === before[name]) values[name] = value;
-        else if (value !== before[name]) newer[name] = value;
+        if (values[name] === before[name] && !doubted.has(name)) values[name] = value;
+        else if (value !== before[name] && value !== doubted.get(name)) newer[name] = value;
         before[name] = value;
+        doubted.delete(name);
       }
       remember();
     },
     fill(record: Partial<Values<F>>) {
       Object.assign(values, record);
       Object.assign(before, record);
+      for (const name of Object.keys(record)) doubted.delete(name);
       lookAgain();
     },
     /** These values are saved: they are no changes any more. */
     settle(saved: Values<F>) {
+      doubted.clear();
       forgetNewer();
       Object.assign(before, saved);
       remember();
+    },
+    /** Its changes went out, and no answer came. */
+    doubt() {
+      const names = changed();
+      for (const field of all) {
+        if (names.includes(field.name)) doubted.set(field.name, asSaved(field));
+      }
     },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
       forget();
       forgetNewer();
+      doubted.clear();
       if (!saved) forgetEntry(entry());
       const sent: Partial<Record<string, string>> = saved ?? {};
       before = empty();

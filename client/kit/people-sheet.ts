@@ -57,18 +57,24 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   });
   /** The rows as they were filled in, or saved; what differs is kept on the device under a name. */
   let before: readonly Row[] = [];
+  /** Boxes that went out with a save, by their rows: until it is known to have ended well they count as tapped. */
+  const doubted = new Map<string, readonly Box[]>();
   let draft = '';
   const isSame = (row: Row, other: Row | undefined) =>
     row === other ||
     (row.locked?.length === other?.locked?.length &&
       Object.keys(boxes).every(box => !row.ticks[box as Box] === !other?.ticks[box as Box]));
-  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]));
+  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]) || doubted.has(row.id));
   /** Only what was tapped: the other boxes of a person may be somebody else's meanwhile. */
-  function tapsOf({ id, ticks, locked }: Row) {
+  function tappedIn({ id, ticks }: Row) {
     const stood = before.find(row => row.id === id);
-    const tapped = Object.keys(boxes).filter(box => !ticks[box as Box] !== !stood?.ticks[box as Box]);
-    const opened = stood?.locked?.filter(box => !locked?.includes(box)) ?? [];
-    return [id, { ticks: Object.fromEntries(tapped.map(box => [box, !!ticks[box as Box]])), opened }];
+    const isTapped = (box: Box) => !ticks[box] !== !stood?.ticks[box] || doubted.get(id)?.includes(box);
+    return (Object.keys(boxes) as Box[]).filter(isTapped);
+  }
+  function tapsOf(row: Row) {
+    const { id, ticks, locked } = row;
+    const opened = before.find(row => row.id === id)?.locked?.filter(box => !locked?.includes(box)) ?? [];
+    return [id, { ticks: Object.fromEntries(tappedIn(row).map(box => [box, !!ticks[box]])), opened }];
   }
   function keep() {
     const rows = changed().map(tapsOf);
@@ -130,6 +136,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     fill(rows: readonly Row[] | undefined, name = '') {
       draft = name;
       before = rows ?? [];
+      doubted.clear();
       const left: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
       Object.assign(state, {
         rows: rows?.map(row => (left[row.id] ? withTaps(row, left[row.id]!) : row)),
@@ -140,9 +147,14 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     /** Those with taps that nobody saved. */
     changed,
     isChanged: () => changed().length > 0,
+    /** The taps go out: they may be stored from now on, also when no answer comes and they are taken back. */
+    doubt() {
+      for (const row of changed()) doubted.set(row.id, tappedIn(row));
+    },
     /** These rows are saved, or their changes given up. */
     settle(rows = state.rows) {
       before = rows ?? [];
+      doubted.clear();
       keep();
     },
     view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {}, none }: Looks<Box> = {}) {

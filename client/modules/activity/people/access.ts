@@ -4,7 +4,7 @@ import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } fro
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, isInDoubt } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
@@ -36,11 +36,21 @@ export function accessOf(owner: string, access: string | null): Part {
       ...[...state.marked].filter(isPersonal),
     ]);
   state.saved = written();
-  const isChanged = () => written() !== state.saved;
+  /** Rights that went out as changed: until an answer comes they are, however they stand by then. */
+  const sent = new Set<string>();
+  const isChanged = () => written() !== state.saved || sent.size > 0;
   async function save() {
     const access = written();
-    const call = server.changeRights({ id: owner, access, before: state.saved });
+    const marked = tokensOf(access);
+    const saved = tokensOf(state.saved);
+    for (const token of [...marked, ...saved]) {
+      if (marked.includes(token) !== saved.includes(token)) sent.add(token);
+    }
+    const kept = marked.filter(token => !sent.has(token));
+    const taken = [...sent].filter(token => !marked.includes(token));
+    const call = server.changeRights({ id: owner, access, before: accessText([...kept, ...taken]) });
     if (await ask(call, { done: texts.updated })) state.saved = access;
+    if (!isInDoubt()) sent.clear();
   }
 
   return {

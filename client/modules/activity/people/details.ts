@@ -71,23 +71,23 @@ const names = [...detailFields, ...personalFields].map(({ name }) => name);
 export const entriesOf = (details: Details) =>
   Object.fromEntries(names.map(name => [name, details[name] ?? ''])) as Record<Name, string>;
 
-/** Saves what differs from the listed details; answers them as they are now. */
+/** Saves what the person has changed, whatever others wrote beside it; answers that as it is now. */
 export async function saveDetails(
-  listed: Details & { id: string },
+  id: string,
   entered: Record<Name, string>,
+  fields: string,
   moves?: { from: string; to: string },
 ) {
   const { first, last } = splitName(entered.name);
   const { name: _, phone, other, ...details } = entered;
-  const changes = { ...entered, name: `${first} ${last}`.trim() };
-  const changed = names.filter(name => changes[name] !== (listed[name] ?? ''));
+  const changed = names.filter(name => fields.split(',').includes(name));
   if (!changed.length && moves?.from === moves?.to) {
     say(texts.nothingChanged, 'note');
     return undefined;
   }
   const call = (code?: string) =>
     server.changeDetails({
-      id: listed.id,
+      id,
       role: moves ? 'S' : 'E',
       first,
       last,
@@ -100,5 +100,6 @@ export async function saveDetails(
     });
   const saved = await saveProved(phone, call);
   if (saved?.number) tell('followNumber', saved.number);
-  return saved && changes;
+  const changes: Partial<Record<Name, string>> = { ...entered, name: `${first} ${last}`.trim() };
+  return saved && (Object.fromEntries(changed.map(name => [name, changes[name]])) as typeof changes);
 }

@@ -73,7 +73,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
     form,
     edits: true,
     async save(entered) {
-      const saved = await saveDetails(current(), entered);
+      const saved = await saveDetails(id, entered, form.changed());
       if (saved) staff.change(colleague, saved);
       return saved;
     },

@@ -112,9 +112,10 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     edits: true,
     async save({ place: to, ...entered }) {
       const { place: from } = current();
-      // A coaching institute's page has no choice of the place.
-      const place = to || from;
-      const saved = await saveDetails(current(), entered, { from, to: place });
+      const changed = form.changed();
+      // Who chose no other class leaves the student where colleagues have.
+      const place = changed.split(',').includes('place') ? to : from;
+      const saved = await saveDetails(id, entered, changed, { from, to: place });
       if (saved) students.change(student, { ...saved, place });
       return saved;
     },

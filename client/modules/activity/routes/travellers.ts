@@ -94,6 +94,7 @@ async function chooseStudents(route: string, place: string) {
     const { rows = [] } = boarding.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
     const changed = boarding.changed().map(({ id }) => id);
+    boarding.doubt();
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
     if (await ask(call, { done: texts.saved })) boarding.settle(rows);
   };

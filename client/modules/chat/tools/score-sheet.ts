@@ -58,18 +58,14 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     /** The other subjects' scores, where there is room to read them. */
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
+  /** Whose scores went out with a save that had no answer: they count as changed, whatever stands there now. */
+  const doubted = new Set<string>();
   const fill = (saved: readonly Omit<Score, 'name'>[]) => {
+    doubted.clear();
     state.saved = students.map(({ id, name }) => ({ cells: blank, ...saved.find(one => one.id === id), id, name }));
     grid.fill(state.saved);
   };
-  const changed = () =>
-    (grid.state.rows ?? []).filter(
-      row =>
-        !isSame(
-          row,
-          state.saved.find(({ id }) => id === row.id),
-        ),
-    );
+  const changed = () => (grid.state.rows ?? []).filter(row => doubted.has(row.id) || !isSame(row, savedOf(row.id)));
 
   const savedOf = (id: string) => state.saved.find(one => one.id === id);
   /** Whether others were entered meanwhile than those that were typed over. They are told before they can be lost. */
@@ -181,7 +177,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       const record = records.get(row.id);
       return record ? { ...row, record } : row;
     });
+    for (const { id } of rows) doubted.add(id);
     if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
+    doubted.clear();
     keep([]);
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));

@@ -49,6 +49,7 @@ interface PeopleSheet<Row> {
   fill(rows: readonly Row[] | undefined, draft?: string): void;
   changed(): readonly Row[];
   isChanged(): boolean;
+  doubt(): void;
   settle(rows?: readonly Row[]): void;
 }
 interface Today<Loaded, Person, Row> {
@@ -124,6 +125,7 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       fill(loaded);
       const tapped = sheet.changed();
       const all = sheet.state.rows;
+      sheet.doubt();
       const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
       return {
         loaded,
