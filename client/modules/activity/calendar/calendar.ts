@@ -67,18 +67,19 @@ function edit(edited?: Entry) {
       form,
       closes: !!edited,
       async save(entry) {
+        // In the order of their days. Nobody looks for it in vain in another year, also when the answer was lost.
+        const from = entry.starts.slice(0, 4);
+        const to = entry.ends.slice(0, 4);
+        const isOnView = from <= state.year && state.year <= to;
+        const showThere = () => (isOnView ? entries.refresh() : openYear(from));
         const saved = edited
           ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
               done: texts.updated,
             })
-          : await ask(server.addEntry(entry, form), { done: texts.added, failed: entries.refresh });
+          : await ask(server.addEntry(entry, form), { done: texts.added, failed: showThere });
         // Whoever has changed the type still finds the entry.
         if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
-        // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
-        const from = entry.starts.slice(0, 4);
-        const to = entry.ends.slice(0, 4);
-        const isOnView = from <= state.year && state.year <= to;
-        if (saved) await Promise.all([isOnView ? entries.refresh() : openYear(from), refreshDashboard()]);
+        if (saved) await Promise.all([showThere(), refreshDashboard()]);
         return saved;
       },
     }),
