@@ -82,6 +82,11 @@ test('who registers gives names, and the account takes them', async ({ person, s
   await page.getByLabel('PIN').fill('1234');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Invalid Name')).toBeVisible();
+  // A slip that was saved while its answer got lost can still be corrected.
+  await page.getByPlaceholder('Last Name').fill('Roa');
+  await fresh.loseReply('**/*.addUser.dwr');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByText('The answer did not arrive')).toBeVisible();
   await page.getByPlaceholder('Last Name').fill('Rao');
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByRole('button', { name: 'Anu Rao' })).toContainText('(6 A)');

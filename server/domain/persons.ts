@@ -85,12 +85,17 @@ export function rename(caller: Caller, account: Account, names: Names) {
   }
 }
 
-/** Only people without names take them: a registration never renames anybody. */
-export const namePerson = (phone: string, first: string, last: string) =>
+/**
+ * Only people without names take them, and those who did since the number was proved: they correct a slip whose answer was
+ * lost. A registration renames nobody else.
+ */
+export const namePerson = (phone: string, first: string, last: string, proved: number) =>
   store.run(
-    'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
+    `update person set first_name = ?, last_name = ?, joined = ?
+     where phone = ? and (first_name is null or joined >= ?)`,
     first,
     last,
     now(),
     phone,
+    proved,
   );

@@ -97,11 +97,12 @@ servePublic(appLoginService, {
 
   async register(visitor, { person, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, person);
-    if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
+    const { session } = visitor;
+    if (!phone || !session?.proved || !maySetPin(session)) return { code: code.notSignedIn };
     if (![firstName, lastName].every(isShortName) || !isCode(pin)) return { code: code.wrong };
     if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
-    namePerson(phone, firstName, lastName);
-    await setPin(visitor.session!, pin);
+    namePerson(phone, firstName, lastName, session.proved);
+    await setPin(session, pin);
     return personReply(phone);
   },
 
