@@ -1,5 +1,5 @@
 /** Who of the students uses the app, and reminders to those who don't. */
-import { does, reads, service } from '../service.ts';
+import { adds, reads, service } from '../service.ts';
 
 /** Days; the last stands for the whole session. */
 export const periods = { '7': '7 Days', '15': '15 Days', '30': '30 Days', '400': 'Session' } as const;
@@ -13,5 +13,5 @@ export const loginService = service('dwrCoachingOVService', {
     rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
   }),
   /** By mail, and by `sms` too. */
-  remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid sms:yes $session'),
+  remind: adds('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid sms:yes $session'),
 });

@@ -79,7 +79,7 @@ function remind(sections: readonly Section[]) {
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
       save({ text }) {
         const places = sections.map(({ key }) => key);
-        const call = server.remind({ places, period, text, sms: form.isYes('channel') });
+        const call = server.remind({ places, period, text, sms: form.isYes('channel') }, form);
         return ask(call, { done: 'Notified Successfully' });
       },
     }),
