@@ -55,9 +55,13 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 1000) },
 ]);
-/** Most exams end on the day on which they begin. */
+/** The first day as it was before a change. */
+let firstDay = '';
+/** Most exams end on the day on which they begin: so does this one until the person says otherwise. */
 function follow(day: string) {
-  if (!form.values.endDay) form.fill({ endDay: day });
+  const { values } = form;
+  if (!values.endDay || values.endDay === firstDay) values.endDay = day;
+  firstDay = day;
 }
 const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
@@ -66,6 +70,7 @@ const entered = (values: typeof form.values) => ({ ...values, shuffle: form.isYe
 /** `show` opens the list where the exam of a day stands, `showPaper` its paper. */
 export function addExam(reload: () => unknown, show: (day: string) => unknown, showPaper: (exam: string) => unknown) {
   form.begin('exam new');
+  firstDay = form.values.startDay;
   let made: { key: string; day: string } | undefined;
   go(
     formScreen({
@@ -92,6 +97,7 @@ export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
   const shuffle = flag(exam.shuffle);
   lastKind = kind;
   form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
+  firstDay = form.values.startDay;
   go(
     formScreen({
       ...looks,
