@@ -9,9 +9,19 @@ import { community } from './records.ts';
 import type { Details } from './rights.ts';
 
 const form = createForm([
-  { name: 'email', label: 'Email Address', placeholder: 'Email Address', check: problemOf },
-  { name: 'none', label: 'I do not have an Email Id', kind: 'check' },
+  {
+    name: 'email',
+    label: 'Email Address',
+    placeholder: 'Email Address',
+    check: problemOf,
+    changed: () => clear('none'),
+  },
+  { name: 'none', label: 'I do not have an Email Id', kind: 'check', changed: () => clear('email') },
 ]);
+/** An address, or none: the one takes back the other. */
+function clear(other: 'email' | 'none') {
+  form.values[other] = '';
+}
 
 /** Names at this provider have at least four signs: a shorter one is a slip. */
 const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
