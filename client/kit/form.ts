@@ -279,7 +279,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     meet(record: Partial<Values<F>>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
         if (values[name] === before[name] && !doubted.has(name)) values[name] = value;
-        else if (value !== before[name] && value !== doubted.get(name)) newer[name] = value;
+        // What the person has written is nobody else's change, also when no answer told that it was saved.
+        else if (![before[name], values[name], doubted.get(name)].includes(value)) newer[name] = value;
         before[name] = value;
         doubted.delete(name);
       }
