@@ -248,6 +248,7 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   await assert.rejects(people(only).changeDetails({ ...own, phones: '9000000092', code: right() }), refused(29));
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
   assert.ok((await people(only).changeDetails({ ...own, code: right() })).number);
+  assert.ok((await people(only).changeDetails(own)).number, 'who saves again after a lost reply follows it too');
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
   assert.equal(phoneOf('9000000001'), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);

@@ -111,7 +111,9 @@ serve(peopleService, {
       const refusal = change(caller, member, entered, changed, goal);
       // By name and number the file knows whom it trusts.
       if (!refusal && member.role !== 'S') followFile(caller.organisation);
-      return refusal ?? { number: undefined };
+      // Whoever saves the own number again has heard no answer when it changed, and signs in with it since.
+      const isOwn = member.person === caller.person && changed.includes('phone');
+      return refusal ?? { number: isOwn ? personKey(entered.phone) : undefined };
     };
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },
