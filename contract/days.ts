@@ -53,6 +53,13 @@ export function startingOn(start: string, days: string, before: string) {
   return all.slice(first) + all.slice(0, first);
 }
 
+/** The days of a calendar year until the end of a month, and behind them those of the year before. */
+export function lastTwelveMonths(month: string, days: string | null, before: string | null) {
+  const place = dayNumber(Number(month.slice(5, 7)) + 1, 1);
+  const [now, then] = [days, before].map(text => (text ?? '').padEnd(year, 'X')) as [string, string];
+  return now.slice(0, place) + then.slice(place);
+}
+
 /** The last absence up to a day, as "MM-DD". */
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
   const position = days.lastIndexOf('A', placeIn(until, start));
@@ -87,11 +94,11 @@ interface Lessons {
 /** The days of several subjects as one text. */
 export const lessonsText = (lessons: readonly Lessons[]) =>
   lessons.map(({ subject, days }) => `${days}@@${subject}`).join();
-/** Names of subjects can have commas. */
-export const lessonsIn = (text: string): Lessons[] =>
+/** With the days from a date on. Names of subjects can have commas. */
+export const lessonsIn = (text: string, start: string): Lessons[] =>
   text.split(/,(?=[A-Z]+@@)/).flatMap(one => {
     const [, days, subject] = /^([A-Z]+)@@(.*)$/s.exec(one) ?? [];
-    return days && subject ? [{ subject, days }] : [];
+    return days && subject ? [{ subject, days: startingOn(start, days, '0000-01-01') }] : [];
   });
 
 /** Without the place of a 29 February that the session doesn't have. */

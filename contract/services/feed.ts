@@ -53,7 +53,7 @@ export interface UnbilledFee {
 }
 const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: 'ttype' };
 export interface DashboardState {
-  /** Attendance as `days.ts` reads it, of a coaching student in each subject, with the first and last day of the session or year. */
+  /** Attendance as `days.ts` reads it, of a coaching student in each subject, and the first and last day on view. */
   days: string;
   starts: string | null;
   ends: string | null;

@@ -3,7 +3,7 @@
  * as they are; who became absent or late by it, or is no longer, hears of that once.
  */
 import { dateText } from '../../contract/dates.ts';
-import { letterOn, withLetter } from '../../contract/days.ts';
+import { lastTwelveMonths, letterOn, withLetter } from '../../contract/days.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -38,14 +38,27 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
 });
 /** Lessons are counted by the calendar. */
 export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
-/** What was taken of somebody this year, in each subject. */
-export const lessonsOf = ({ account }: Pick<Caller, 'account'>) =>
-  store.all<{ subject: string; days: string }>(
-    `select s.name subject, l.days from lesson_attendance l join subject s on s.id = l.subject
-     where l.account = ? and l.year = ? order by lower(s.name), s.id`,
-    account,
-    today().slice(0, 4),
-  );
+/** Students read the last twelve months of them: in January also what was taken in December. */
+export function monthsOfLessons() {
+  const [year, month] = today().split('-').map(Number) as [number, number];
+  const day = (months: number, date: number) =>
+    new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10);
+  return { starts: day(-11, 1), ends: day(1, 0) };
+}
+/** What was taken of somebody in these months, in each subject. */
+export function lessonsOf({ account }: Pick<Caller, 'account'>) {
+  const year = Number(today().slice(0, 4));
+  return store
+    .all<{ id: number; subject: string; days: string | null; before: string | null }>(
+      `select s.id, s.name subject, max(case when l.year = :year then l.days end) days,
+         max(case when l.year = :last then l.days end) before
+       from lesson_attendance l join subject s on s.id = l.subject
+       where l.account = :account and l.year in (:year, :last) group by s.id, s.name order by lower(s.name), s.id`,
+      { account, year, last: year - 1 },
+    )
+    .map(({ id, subject, days, before }) => ({ id, subject, days: lastTwelveMonths(today(), days, before) }))
+    .filter(({ days }) => /[^X]/.test(days));
+}
 /** Each year has days of its own: last year's letter must not read as today's. */
 export function lessonRegister(of: Named): Register {
   const { id } = of;

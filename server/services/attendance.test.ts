@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { dateText } from '../../contract/dates.ts';
-import { lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
+import { absencesIn, lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -260,6 +260,7 @@ test('a coaching institute takes each subject by itself, on the same place every
   const lessons = () => ravi('C').service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });
   for (const [day, place] of [
+    ['2026-12-31', 365],
     ['2027-03-01', 60],
     ['2027-12-31', 365],
   ] as const) {
@@ -280,11 +281,26 @@ test('a coaching institute takes each subject by itself, on the same place every
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
-  // Her home has them, with their subject.
-  noon('2027-03-02');
-  const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
-  const found = lessonsIn(state.days).map(({ subject, days }) => [subject, lastAbsence(days, state.starts!, today())]);
-  assert.deepEqual([found, state.ends], [[['Physics', '03-01']], '2027-12-31']);
+  // Her home has them, with their subject: a new year begins with what was missed at the end of the last one.
+  for (const [day, last, starts, ends] of [
+    ['2027-01-01', '12-31', '2026-02-01', '2027-01-31'],
+    ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
+  ] as const) {
+    noon(day);
+    const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
+    assert.deepEqual([state.starts, state.ends], [starts, ends]);
+    const found = lessonsIn(state.days, starts).map(({ subject, days }) => [
+      subject,
+      lastAbsence(days, starts, day),
+      absencesIn(days, starts, '2026-12'),
+    ]);
+    assert.deepEqual(found, [['Physics', last, [31]]]);
+  }
+  // So has the sheet of the teachers, where nothing of last year stands on today's place.
+  noon('2027-01-01');
+  const { people, sessions } = await load();
+  const lettersOn = (day: string) => people.map(({ days }) => letterOn(days, day, sessions[0]!.starts));
+  assert.deepEqual([lettersOn('2026-12-31').includes('A'), lettersOn('2027-01-01').includes('A')], [true, false]);
   noon('2028-03-01');
-  assert.ok((await load()).people.every(({ days }) => days === null));
+  assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
 });

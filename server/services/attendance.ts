@@ -8,6 +8,7 @@ import {
   closed,
   colleaguesOf,
   lessonRegister,
+  lessonsOf,
   ownTimes,
   sessionRegister,
   setCheckInPlace,
@@ -155,7 +156,7 @@ serve(lessonService, {
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {
-      people: rowsOf(people, lessonRegister(subject).read),
+      people: rowsOf(people, account => lessonsOf({ account }).find(({ id }) => id === subject.id)?.days),
       leaves: leavesOf(people),
       sessions: [
         {

@@ -3,7 +3,7 @@ import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
 import { type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { lessonsOf, sessionRegister, yearOfLessons } from '../domain/attendance.ts';
+import { lessonsOf, monthsOfLessons, sessionRegister } from '../domain/attendance.ts';
 import { calendarOf } from '../domain/calendar.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
@@ -24,7 +24,7 @@ function stateOf(caller: Caller, session: AcademicSession | undefined): Dashboar
       : ((session && sessionRegister(session).read(caller.account)) ?? ''),
     starts: null,
     ends: null,
-    ...(isCoached ? yearOfLessons() : session && { starts: session.starts, ends: session.ends }),
+    ...(isCoached ? monthsOfLessons() : session && { starts: session.starts, ends: session.ends }),
     // The demo's payment page stands in for the bank.
     payment: merchantOf(caller.organisation) ? 'A' : 'I',
     owed: caller.student ? rupees(balance) : null,

@@ -7,12 +7,11 @@ import { attendanceTitle, createMonths, monthTitle, tile } from './tiles.ts';
 
 const months = createMonths();
 export function lessonsTile(text: string, starts: string, ends: string) {
-  const lessons = lessonsIn(text);
+  const lessons = lessonsIn(text, starts);
   if (!lessons.length) return undefined;
-  const last = lessons
-    .map(({ days }) => lastAbsence(days, starts, schoolDay()) ?? '')
-    .sort()
-    .at(-1);
+  // On each day whether any subject was missed: by its date alone an absence of December looks later than one of January.
+  const missedAny = [...lessons[0]!.days].map((_, at) => (lessons.some(({ days }) => days[at] === 'A') ? 'A' : 'X'));
+  const last = lastAbsence(missedAny.join(''), starts, schoolDay());
   const absences = (month: string) => {
     const missed = new Map<number, string[]>();
     for (const { subject, days } of lessons) {

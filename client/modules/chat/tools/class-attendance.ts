@@ -45,9 +45,8 @@ function rowOf(person: Person, loaded: LessonSheet) {
 
 /** The last days on which anything was taken, for who has room to read them. */
 function earlier(loaded: LessonSheet) {
-  const { starts } = loaded.sessions[0]!;
   const days = Array.from({ length: 30 }, (_, ago) => plusDays(schoolDay(), -1 - ago));
-  const taken = days.filter(day => day >= starts && loaded.people.some(one => isMarked(one, loaded, day))).slice(0, 7);
+  const taken = days.filter(day => loaded.people.some(one => isMarked(one, loaded, day))).slice(0, 7);
   const people = new Map(loaded.people.map(person => [person.id, person]));
   return Object.fromEntries(
     taken
