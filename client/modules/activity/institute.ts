@@ -91,6 +91,8 @@ function takeDues({ mayEnter }: HomeReply) {
 
 /** The server's own answer is newer than the kept one, whichever comes first. */
 let answered = false;
+/** The day of that answer: earnings and expenses are those of one day. */
+let answeredOn = '';
 /** What the device keeps of the last answer: the reply as it came, and its day. */
 async function takeKept() {
   const [, home] = await sql([
@@ -129,6 +131,7 @@ export async function loadInstitute(session = picked()) {
   institute.loading = false;
   if (!reply) return undefined;
   answered = true;
+  answeredOn = day;
   take(reply, day, session);
   takeDues(reply);
   // The next start shows the running session again.
@@ -145,3 +148,10 @@ export const refreshInstitute = refresher(() => loadInstitute(), { always: true 
 /** The timetable from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), takeKept()]);
+
+/** Whoever comes to an office where the home stayed open overnight finds the figures of that day. */
+function renewOvernight() {
+  if (!document.hidden && answered && answeredOn !== schoolDay()) void refreshInstitute();
+}
+document.addEventListener('visibilitychange', renewOvernight);
+setInterval(renewOvernight, 60_000);
