@@ -21,14 +21,14 @@ export const leaveToday = (account: number) =>
 
 const taken = { errorCode: 183 };
 /** Where no session runs, as in coaching institutes and in a school that has not made its next one. */
-const halfYear = 183 * 86_400_000;
-const around = () => {
-  const [starts, ends] = [-halfYear, halfYear].map(by => new Date(Date.parse(today()) + by).toISOString().slice(0, 10));
-  return { starts: starts!, ends: ends! };
-};
+const halfYear = 183;
+/** In the last month of a session people plan the first weeks of the next one. */
+const month = 31;
+const daysFromToday = (days: number) => new Date(Date.parse(today()) + days * 86_400_000).toISOString().slice(0, 10);
+const around = () => ({ starts: daysFromToday(-halfYear), ends: daysFromToday(halfYear) });
 /**
- * A leave can't be taken back, so a mistyped year must not come through: it lies within the session that runs, or within
- * one that the student was promoted into.
+ * A leave can't be taken back, so a mistyped year must not come through: it lies within the session that runs, within one
+ * that is about to begin, or within one that the student was promoted into.
  */
 function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | undefined {
   const sessions = store.all<{ starts: string; ends: string }>(
@@ -36,7 +36,7 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
        select 1 from enrolment where account = ? and academic_session = y.id and ended = 0)) order by starts`,
     head,
     today(),
-    today(),
+    daysFromToday(month),
     account,
   );
   const [own = around()] = sessions;

@@ -159,6 +159,9 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await open()).load();
   assert.deepEqual(leaves, [{ id: meera().account.member, from, to, reason: 'Fever', name: 'Meera Das' }]);
+  // On the last day of a school year the next day is one of the next year.
+  noon('2027-03-31');
+  await leave.addLeave({ from: '2027-04-01', to: '2027-04-02', reason: 'Wedding' });
 });
 
 const direction = (to: '1' | '2') =>
