@@ -61,32 +61,34 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });
 
-test('a sheet that stayed open overnight says nothing of the new day', async ({ phone, server }) => {
+/** So many mornings later, for a phone and the server. A school year ends in March: then the nights lead back. */
+async function sleep({ page, server }: Person, nights: number) {
+  const morning = Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000);
+  await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
+  await page.clock.setSystemTime(morning);
+}
+const takeUp = (person: Person) =>
+  person.frame('/chat/').evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+
+test('a sheet that stayed open overnight says nothing of the new day', async ({ phone }) => {
   const ravi = await phone('9000000002', /Greenfield/);
   const chat = await ravi.go('Chat');
   const save = () => chat.getByRole('button', { name: 'Save' }).click();
   const nina = chat.getByRole('checkbox', { name: 'A/P, Nina Paul' });
   await ravi.page.clock.install();
-  // A school year ends in March: then the nights lead back.
-  const night = dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000;
-  const sleep = async (nights: number) => {
-    const morning = Date.now() + nights * night;
-    await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
-    await ravi.page.clock.setSystemTime(morning);
-  };
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   await nina.click();
   await save();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await expect(nina).not.toBeChecked();
-  await sleep(1);
+  await sleep(ravi, 1);
   await save();
   await expect(ravi.page.getByText('A new day has begun')).toBeVisible();
   await expect(nina).toBeChecked();
   // Who takes up the phone before that finds the new sheet at once.
   await nina.click();
-  await sleep(2);
-  await ravi.frame('/chat/').evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await sleep(ravi, 2);
+  await takeUp(ravi);
   await expect(nina).toBeChecked();
 });
 
@@ -153,6 +155,12 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await office.getByRole('tab', { name: 'Summary' }).click();
   await office.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
+
+  // Her phone still shows that screen when she comes the next day.
+  await isha.page.clock.install();
+  await sleep(isha, 1);
+  await takeUp(isha);
+  await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
 
 test('two teachers mark a class of forty at once: a tap for each who is away, and neither undoes the other', async ({

@@ -13,7 +13,8 @@ import { say, texts } from '../../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { createMonthChoice, server } from './sheets.ts';
 
-const state = store({ loaded: undefined as OwnAttendance | undefined, checking: false });
+/** The times are those of the day on which they were loaded. */
+const state = store({ loaded: undefined as OwnAttendance | undefined, day: '', checking: false });
 const months = createMonthChoice();
 
 /** So near a position is never exact enough to send somebody away. */
@@ -83,7 +84,11 @@ export async function showOwnAttendance() {
   const loaded = await ask(server.ownAttendance(), { cover: true });
   if (!loaded) return;
   if (!loaded.checkIn.length) return say(noPlace);
-  state.loaded = loaded;
+  Object.assign(state, { loaded, day: schoolDay() });
   months.fill(loaded.sessions[0]!);
   if (!isOnTop(screen)) go(screen);
 }
+// Whoever takes up the phone in the morning has not come yet, whatever stood there in the evening.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && isOnTop(screen) && state.day !== schoolDay()) void showOwnAttendance();
+});
