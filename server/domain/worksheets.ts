@@ -41,14 +41,23 @@ const inGroup = (caller: Caller, { branch, class: classId, section }: Group) => 
   account: caller.account,
 });
 const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
-const weekBefore = (day: string) => new Date(Date.parse(day) - 7 * 86_400_000).toISOString().slice(0, 10);
-/** The days of a month; students also find what they left undone in the week before, or it could never be handed in. */
-export const daysWith = (caller: Caller, group: Group, month: string) =>
-  store.all<{ day: string }>(
-    `select distinct w.day ${ofGroup} and ${visible(caller)}
-       and w.day between @from and @month || '-31' order by w.day`,
-    { ...inGroup(caller, group), month, from: caller.student ? weekBefore(`${month}-01`) : `${month}-01` },
+const daysFrom = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
+/**
+ * The days of a month. Students also find what they left undone in the week before, or it could never be handed in, and
+ * on its last evening what is for the week that comes.
+ */
+export function daysWith(caller: Caller, group: Group, month: string) {
+  const [first, last] = [`${month}-01`, `${month}-31`];
+  return store.all<{ day: string }>(
+    `select distinct w.day ${ofGroup} and ${visible(caller)} and w.day between @from and @until order by w.day`,
+    {
+      ...inGroup(caller, group),
+      from: caller.student ? daysFrom(first, -7) : first,
+      until: caller.student ? daysFrom(first, 31 + 6) : last,
+    },
   );
+}
 /** `done` counts those who are in the class now. */
 export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
   store.all<Worksheet & { done: number; name: string }>(

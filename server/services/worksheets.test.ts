@@ -49,13 +49,14 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   assert.ok((await sheets.daysOfGroup({ month, year, branch, group })).days.some(({ day }) => day === today()));
 });
 
-test('what was left undone when a month ends can still be handed in', async () => {
+test('when a month ends, its undone worksheets can still be handed in, and those of the next days are there', async () => {
   const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
   const sheets = tara.service(worksheetService);
   const [year, month] = today().split('-');
   const first = Date.parse(`${year}-${month}-01`);
   const [yesterday, lastWeek] = [1, 8].map(days => new Date(first - days * 86_400_000).toISOString().slice(0, 10));
-  for (const day of [yesterday!, lastWeek!]) {
+  const nextMonth = new Date(Date.UTC(Number(year), Number(month), 1)).toISOString().slice(0, 10);
+  for (const day of [yesterday!, lastWeek!, nextMonth]) {
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
        select branch, class, section, ?, code, subject, topic, creator from worksheet where code = 'colour-fish'`,
@@ -64,8 +65,8 @@ test('what was left undone when a month ends can still be handed in', async () =
   }
   const days = async () => (await sheets.ownDays({ month, year })).days.map(({ day }) => day);
   assert.deepEqual(
-    (await days()).filter(day => day < `${year}-${month}`),
-    [yesterday],
+    (await days()).filter(day => !day.startsWith(`${year}-${month}`)),
+    [yesterday, nextMonth],
   );
   const { place: section } = await sheets.ownDays({ month, year });
   const [sheet] = (await sheets.worksheets({ day: yesterday!, section })).worksheets;
