@@ -1,19 +1,12 @@
 /**
- * The page to which the app hands a payment over. A deployment connects its bank by a module that ORVELLIUM_BANK names:
- *
- *     export default async function (server, payments) {
- *       server.get('/Orvell/paymentA/*', ...);
- *     }
- *
- * Schools hand fees over there and activities to `/Orvell/activityPaytm/*`, coaching institutes fees to
- * `/Coaching/paymentA/*`. `server` is a Fastify instance with the addresses to itself, `payments` knows what is to be paid and
- * books what came. The demo's own page, `payment-page.ts`, is written in the same way and shows how.
+ * The bank: the page to which the app hands a payment over, and what paying costs there. A deployment connects its own by a
+ * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `payment-page.ts`.
  */
 import { pathToFileURL } from 'node:url';
 import type { FastifyInstance } from 'fastify';
 import { readHandOff } from '../contract/services/payments.ts';
-import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment } from './domain/payments.ts';
-import { servePayments } from './payment-page.ts';
+import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment, totalOf } from './domain/payments.ts';
+import * as standIn from './payment-page.ts';
 import { settings } from './settings.ts';
 
 const payments = {
@@ -21,17 +14,29 @@ const payments = {
   readHandOff,
   paymentByKey,
   subjectOf,
+  /** What the bank has to take, in paise: the amount and the bank's charge. */
+  totalOf,
   isWanted,
   inTurnOf,
   /** To be called whenever the bank says that it has taken the money, however often and late: it is booked once. */
   takePayment,
 };
 export type Payments = typeof payments;
-type Page = (server: FastifyInstance, payments: Payments) => Promise<void>;
+
+interface Bank {
+  /** Serves its pages. */
+  default(server: FastifyInstance, payments: Payments): Promise<void>;
+  /** What paying this amount by card costs on top, both in paise. A bank without it takes nothing. */
+  surchargeFor?(amount: number): number;
+}
+let bank: Bank | undefined;
+
+/** A share of an amount need not be whole paise. */
+export const surchargeFor = (amount: number) => Math.round(bank?.surchargeFor?.(amount) ?? 0);
 
 export async function serveBank(server: FastifyInstance) {
-  const page = settings.bank
-    ? ((await import(pathToFileURL(settings.bank).href)) as { default: Page }).default
-    : settings.demo && servePayments;
-  if (page) await server.register(scope => page(scope, payments));
+  if (settings.bank) bank = (await import(pathToFileURL(settings.bank).href)) as Bank;
+  else if (settings.demo) bank = standIn;
+  const serve = bank?.default;
+  if (serve) await server.register(scope => serve(scope, payments));
 }

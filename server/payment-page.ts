@@ -27,21 +27,25 @@ const unwanted = page(
   'This payment was cancelled, or the fee has changed since it was started. Nothing was paid.',
 );
 
-function choice(payment: Payment, subject: string) {
+function choice(payment: Payment, subject: string, total: number) {
   const key = encodeURIComponent(opaque('payment', payment.id));
   const button = (outcome: string, look = '') =>
     `<button class="${look}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
+  const charge = payment.surcharge ? `: Rs. ${rupees(payment.amount)}, charge: Rs. ${rupees(payment.surcharge)}` : '';
   return page(
-    `Rs. ${rupees(payment.amount)}`,
-    safe(subject),
+    `Rs. ${rupees(total)}`,
+    safe(subject + charge),
     `<form method="post">${button('Success', 'main')}${button('Failure')}</form>
      <p><small>This page of the demo stands in for the bank: choose how the payment ends.</small></p>`,
   );
 }
 
-export async function servePayments(
+/** Two in a hundred, as a bank may ask for a card. */
+export const surchargeFor = (amount: number) => amount * 0.02;
+
+export default async function servePayments(
   server: FastifyInstance,
-  { readHandOff, paymentByKey, subjectOf, isWanted, inTurnOf, takePayment }: Payments,
+  { readHandOff, paymentByKey, subjectOf, totalOf, isWanted, inTurnOf, takePayment }: Payments,
 ) {
   // A form without fields still names its type.
   server.removeAllContentTypeParsers();
@@ -55,10 +59,10 @@ export async function servePayments(
       // As it was sent: the values are escaped one by one.
       const { key = '', amount, total } = readHandOff(request.raw.url!.slice(`/${path}/`.length));
       const payment = paymentByKey(key);
-      if (!payment || [amount, total].some(sum => sum !== rupees(payment.amount)))
+      if (!payment || amount !== rupees(payment.amount) || total !== rupees(totalOf(payment)))
         return answer(reply.code(404), unknown);
       if (payment.receipt) return answer(reply, paid);
-      return answer(reply, isWanted(payment) ? choice(payment, subjectOf(payment)) : unwanted);
+      return answer(reply, isWanted(payment) ? choice(payment, subjectOf(payment), totalOf(payment)) : unwanted);
     });
   }
 

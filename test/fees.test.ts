@@ -98,14 +98,16 @@ test('a student pays online: a closed window, a failure and a second tap cost no
       meera.page.context().waitForEvent('page'),
       home.getByRole('dialog', { name: 'Payment' }).getByRole('link', { name: 'Pay' }).click(),
     ]);
-    await expect(bank.getByRole('heading', { name: 'Rs. 2500' })).toBeVisible();
+    await expect(bank.getByRole('heading', { name: 'Rs. 2550' })).toBeVisible();
     return bank;
   };
 
   await home.getByRole('button', { name: 'Fee : 2,500' }).click();
   await expect(home.getByRole('row')).toHaveText([/Component Name/, /Fee 3.*2,500\s*Debit/]);
   await home.getByRole('button', { name: 'Pay Now' }).click();
-  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(/Fees.*2,500.*, 7 B/);
+  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(
+    /Amount.*2,500.*Charge.*50.*Total.*2,550.*, 7 B/,
+  );
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 
@@ -117,7 +119,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   const fourth = await payment();
   // Another amount in the address changes nothing but the answer.
   const changed = await meera.page.context().newPage();
-  await changed.goto(third.url().replaceAll('2500', '1'));
+  await changed.goto(third.url().replaceAll('2550', '1'));
   await expect(changed.getByText('Payment not found')).toBeVisible();
 
   await back();

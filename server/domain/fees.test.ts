@@ -18,7 +18,7 @@ import {
 } from './fees.ts';
 import { figuresOf } from './home.ts';
 import { book, ledgerSums } from './ledger.ts';
-import { cancelPayment, isWanted, openPayment, type Payment, takePayment } from './payments.ts';
+import { cancelPayment, isWanted, openPayment, type Payment, takePayment, totalOf } from './payments.ts';
 import { cancelReceipt, receiptsOf, receive } from './receipts.ts';
 
 const day = '2026-05-02';
@@ -100,6 +100,26 @@ test('money that a bank has taken is booked once and never lost', () => {
     receiptsOf(1).map(({ stays }) => !!stays),
     [true, true],
   );
+});
+
+test('a payment that was begun anew and comes late all the same is booked as it was begun', () => {
+  const twoPercent = (amount: number) => amount / 50;
+  charge(1, { name: 'Fee', amount: 3000 });
+  const left = openPayment(1, null, twoPercent)!;
+  charge(1, { name: 'Books', amount: 1000 });
+  const anew = openPayment(1, null, twoPercent)!;
+  assert.deepEqual([left, anew].map(totalOf), [3060, 4080]);
+  takePayment(left);
+  assert.equal(balanceOf(1), 1000);
+  assert.equal(isWanted(anew), false);
+
+  // A trip whose price changed between the two is paid for, and nothing of it stays open.
+  const trip = offer(1, { name: 'Trip', amount: 500 });
+  const cheap = openPayment(1, trip)!;
+  store.run('update charge set amount = 700 where id = ?', trip);
+  takePayment(cheap);
+  const [{ due, amount }] = receiptsOf(1) as [ReturnType<typeof receiptsOf>[number]];
+  assert.deepEqual([due, amount, optionalCharges(1)], [500, 500, []]);
 });
 
 test('after an online payment the last receipt of the counter can be cancelled, unless its balance went on', () => {

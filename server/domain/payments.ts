@@ -16,6 +16,8 @@ export interface Payment {
   /** The optional charge that it is for; none for the fee. */
   charge: number | null;
   amount: number;
+  /** What the bank takes on top and keeps: the student pays both, and only the amount is booked. */
+  surcharge: number;
   state: 'open' | 'cancelled' | 'paid';
   receipt: number | null;
 }
@@ -30,14 +32,15 @@ export const merchantOf = (organisation: number) =>
     : null;
 
 /** Answers nothing when there is nothing to pay. */
-export function openPayment(account: number, charge: number | null) {
+export function openPayment(account: number, charge: number | null, surchargeFor = (_amount: number) => 0) {
   const amount = owedFor(account, charge);
   if (amount <= 0) return undefined;
   const payment = store.one<Payment>(
-    'insert into payment(account, charge, amount, opened) values (?, ?, ?, ?) returning *',
+    'insert into payment(account, charge, amount, surcharge, opened) values (?, ?, ?, ?, ?) returning *',
     account,
     charge,
     amount,
+    surchargeFor(amount),
     now(),
   )!;
   if (charge === null) {
@@ -58,6 +61,8 @@ export function paymentOf({ account }: Caller, key: string) {
   const payment = paymentByKey(key);
   return payment?.account === account ? payment : undefined;
 }
+/** What the student pays. */
+export const totalOf = ({ amount, surcharge }: Payment) => amount + surcharge;
 export const subjectOf = ({ charge }: Payment) =>
   store.one<{ name: string }>('select name from charge where id = ?', charge)?.name ?? 'Fee';
 /** Its page takes no money any more; what a bank has taken all the same is booked. */
@@ -84,6 +89,8 @@ export const takePayment = (payment: Payment) =>
     if (receipt) return false;
     // Money for something that was paid already stays the student's.
     const wanted = charge ? optional(account, charge) : undefined;
+    // A trip can have another price by now: it was paid for at the one that the student was asked for.
+    if (wanted) store.run('update charge set amount = ? where id = ?', amount, wanted.id);
     const paid = receive(account, {
       mode: 'O',
       amount,

@@ -1,9 +1,10 @@
 /** Online payments: a page names what is to be paid, and gets the figures. */
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
+import { surchargeFor } from '../bank.ts';
 import { chargeForActivity } from '../domain/activities.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
+import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf, totalOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -21,26 +22,29 @@ serve(paymentService, {
     // A deployment without a bank takes no payments.
     if (!merchant || (!activity && !isFee)) return notAllowed;
     const charge = activity ? chargeForActivity(caller, activity) : null;
-    const payment = charge === undefined ? undefined : openPayment(caller.account, charge);
+    if (charge === undefined) return nothingDue;
+    // An activity is paid by the wallet, which shows and takes the amount alone.
+    const byWallet = charge !== null;
+    const payment = openPayment(caller.account, charge, byWallet ? undefined : surchargeFor);
     if (!payment) return nothingDue;
     const id = opaque('payment', payment.id);
-    const amount = rupees(payment.amount);
+    const total = rupees(totalOf(payment));
     const [firstName = '', ...rest] = caller.name.split(' ');
     const [{ phone, mail }] = reachAccounts([caller.account]) as [ReturnType<typeof reachAccounts>[number]];
     return {
-      byWallet: !!charge,
+      byWallet,
       address: '',
-      amount,
+      amount: rupees(payment.amount),
       commission: '0',
-      charge: '0',
-      total: amount,
+      charge: rupees(payment.surcharge),
+      total,
       firstName,
       lastName: rest.join(' '),
       mail: mail ?? '',
       phone,
       key: id,
       id,
-      hash: opaque('sum', `${payment.id} ${amount}`),
+      hash: opaque('sum', `${payment.id} ${total}`),
       merchant,
       subject: subjectOf(payment),
       note1: '',

@@ -131,10 +131,16 @@ alter table exam_answer add column unseen text not null default '';
 update exam_answer set files_time = time, review_time = time;
 `;
 
+/** What the bank takes on top of a payment. */
+const surcharges = `
+alter table payment add column surcharge integer not null default 0;
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
   placesToday,
   answerTimes,
   mailings,
+  surcharges,
 };
