@@ -60,6 +60,13 @@ export function lastTwelveMonths(month: string, days: string | null, before: str
   return now.slice(0, place) + then.slice(place);
 }
 
+/** The days, and where they have nothing before a date, those of another text that starts on the same day. */
+export function withEarlier(days: string | null, earlier: string, start: string, date: string) {
+  const end = placeIn(date, start);
+  const all = [...(days ?? '').padEnd(year, 'X')];
+  return all.map((letter, place) => (letter === 'X' && place < end && earlier[place]) || letter).join('');
+}
+
 /** The last absence up to a day, as "MM-DD". */
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
   const position = days.lastIndexOf('A', placeIn(until, start));

@@ -7,10 +7,13 @@ import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
 import { type Account, contextOf } from '../contract/records.ts';
 import type { Service } from '../contract/service.ts';
+import { batchService } from '../contract/services/batches.ts';
+import { enrolmentService } from '../contract/services/enrolments.ts';
+import { peopleService } from '../contract/services/people.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
-import { setClock } from './domain/clock.ts';
+import { setClock, today } from './domain/clock.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
@@ -53,4 +56,27 @@ export function actAs(phone: string, which: (account: Account) => boolean = () =
   };
   const context = () => ({ ...contextOf(account), ...supplied });
   return { account, sender, service: table => connect(table, { call } as unknown as Remote, context) };
+}
+
+/**
+ * The office of Summit Classes opens a second batch of a course, "Late", with a physics lesson of Ravi Sen, and Lena Voss
+ * joins it. Answers the ids of both batches and of her enrolments.
+ */
+export async function joinSecondBatch() {
+  const office = actAs('9000000009');
+  const { id: student, class: course, section: morning } = actAs('9000000010').account;
+  const work = office.service(batchService);
+  const span = { starts: today(), ends: '2027-03-31', until: '' };
+  await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: '2' });
+  const { batches, teachers, subjects } = await work.batches({ id: course! });
+  const late = batches.find(({ name }) => name === 'Late')!.id;
+  const [teacher, subject] = [teachers, subjects].map(
+    all => all.find(({ name }) => ['Ravi Sen', 'Physics'].includes(name))!.id,
+  );
+  await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
+  const place = { place: late, classId: course!, student };
+  const paid = { registration: 0, fee: 0, paid: 0, mode: 'B', note: '', first: '', phone: '' };
+  await office.service(enrolmentService).enrol({ ...paid, ...place });
+  const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
+  return { student, course: course!, morning: morning!, late, enrolments };
 }

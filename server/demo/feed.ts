@@ -135,11 +135,12 @@ function fillAttendance(branch: number) {
 /** Of two subjects in the last weeks, for a batch whose first student missed some lessons. */
 function fillLessons(branch: number) {
   const lena = accountOf(branch, 'Lena');
+  const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
   const batch = store.all<Named>(
     `select e.account id, p.first_name name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
-     where e.section = (select section from enrolment where account = ?) and e.ended = 0`,
-    lena,
+     where e.section = ? and e.ended = 0`,
+    section,
   );
   const missed: Record<string, readonly number[]> = { Chemistry: [9], Mathematics: [4, 18] };
   for (const [name, absences] of Object.entries(missed)) {
@@ -151,7 +152,7 @@ function fillLessons(branch: number) {
     for (const days of [25, 23, 18, 16, 11, 9, 4, 2]) {
       ago(days, '18:30', () => {
         const letter = ({ id }: Named) => (id === lena && absences.includes(days) ? 'A' : 'P');
-        take(lessonRegister(subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
+        take(lessonRegister(section, subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
       });
     }
   }

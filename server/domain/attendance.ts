@@ -3,7 +3,7 @@
  * as they are; who became absent or late by it, or is no longer, hears of that once.
  */
 import { dateText } from '../../contract/dates.ts';
-import { lastTwelveMonths, letterOn, withLetter } from '../../contract/days.ts';
+import { lastTwelveMonths, letterOn, withEarlier, withLetter } from '../../contract/days.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -14,13 +14,17 @@ import { fullName, wholeName } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
 
+interface Lesson {
+  id: string;
+  name: string;
+}
 /** Where the days of people are kept, and the first of them. */
 interface Register {
   starts: string;
   read(account: number): string | undefined;
   write(account: number, days: string): void;
-  /** The subject whose lesson was taken, when it isn't the whole day. */
-  of?: Named;
+  /** What was taken of somebody, when it isn't the whole day. */
+  lesson?(account: number): Lesson;
 }
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   starts,
@@ -45,45 +49,91 @@ export function monthsOfLessons() {
     new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10);
   return { starts: day(-11, 1), ends: day(1, 0) };
 }
-/** What was taken of somebody in these months, in each subject. */
+/** What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was. */
 export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const year = Number(today().slice(0, 4));
-  return store
-    .all<{ id: number; subject: string; days: string | null; before: string | null }>(
-      `select s.id, s.name subject, max(case when l.year = :year then l.days end) days,
+  const lessons = store
+    .all<{ subject: string; batch: string; days: string | null; before: string | null }>(
+      `select s.name subject, ${batchName} batch, max(case when l.year = :year then l.days end) days,
          max(case when l.year = :last then l.days end) before
-       from lesson_attendance l join subject s on s.id = l.subject
-       where l.account = :account and l.year in (:year, :last) group by s.id, s.name order by lower(s.name), s.id`,
+       from enrolment e join batch_attendance l on l.enrolment = e.id and l.year in (:year, :last)
+         join subject s on s.id = l.subject join class c on c.id = e.class left join section b on b.id = e.section
+       where e.account = :account group by e.id, s.id, s.name, c.name, b.name order by lower(s.name), s.id, e.id`,
       { account, year, last: year - 1 },
     )
-    .map(({ id, subject, days, before }) => ({ id, subject, days: lastTwelveMonths(today(), days, before) }))
-    .filter(({ days }) => /[^X]/.test(days));
+    .map(({ days, before, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, before) }))
+    .filter(({ days }) => isTaken(days));
+  return lessons.map(({ subject, batch, days }) => {
+    const isAlone = lessons.filter(other => other.subject === subject).length === 1;
+    return { subject: isAlone ? subject : `${subject} (${batch})`, days };
+  });
 }
+/** As lists call a batch: two courses can both have one of the same name. */
+const batchName = "c.name || coalesce(' - ' || b.name, '')";
+const isTaken = (days: string) => /[^X]/.test(days);
+
+/**
+ * The same of all students of a batch in one subject, for its teachers. Who has left another batch of the course brings
+ * the days of that one along, but for today: that would read as taken here.
+ */
+export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
+  const thisYear = Number(today().slice(0, 4));
+  const rows = store.all<{ account: number; own: number; year: number; days: string }>(
+    `select o.account, case when e.id = o.id then 1 else 0 end own, l.year, l.days
+     from enrolment o join enrolment e on e.account = o.account and e.class = o.class and (e.id = o.id or e.ended = 1)
+       join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year in (:thisYear, :lastYear)
+     where o.section = :batch and o.ended = 0 order by own desc, e.since desc, e.id desc`,
+    { batch, subject, thisYear, lastYear: thisYear - 1 },
+  );
+  const found = new Map<string, string>();
+  const daysIn = (year: number, account: number) => found.get(`${account}-${year}`) ?? null;
+  for (const { account, own, year, days } of rows) {
+    const { starts } = yearOfLessons(String(year));
+    const all = own ? days : withEarlier(daysIn(year, account), days, starts, today());
+    found.set(`${account}-${year}`, all);
+  }
+  return (account: number) => {
+    const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));
+    return isTaken(days) ? days : undefined;
+  };
+}
+
 /** Each year has days of its own: last year's letter must not read as today's. */
-export function lessonRegister(of: Named): Register {
-  const { id } = of;
+export function lessonRegister(batch: number | null, { id, name }: Named): Register {
   const year = today().slice(0, 4);
+  const enrolment = '(select id from enrolment where account = ? and section = ?)';
   return {
     starts: yearOfLessons(year).starts,
-    of,
+    lesson: account => ({ id: `${id}-${batch}`, name: lessonName(account, batch, name) }),
     read: account =>
       store.one<{ days: string }>(
-        'select days from lesson_attendance where account = ? and subject = ? and year = ?',
+        `select days from batch_attendance where enrolment = ${enrolment} and subject = ? and year = ?`,
         account,
+        batch,
         id,
         year,
       )?.days,
     write: (account, days) =>
       store.run(
-        `insert into lesson_attendance(account, subject, year, days) values (?, ?, ?, ?)
-         on conflict(account, subject, year) do update set days = excluded.days`,
+        `insert into batch_attendance(enrolment, subject, year, days) values (${enrolment}, ?, ?, ?)
+         on conflict(enrolment, subject, year) do update set days = excluded.days`,
         account,
+        batch,
         id,
         year,
         days,
       ),
   };
 }
+/** Who has such lessons in two batches hears in which it was. */
+const lessonName = (account: number, batch: number | null, subject: string) =>
+  store.one<{ name: string }>(
+    `select :subject || ' (' || ${batchName} || ')' name from section b join class c on c.id = b.class
+     where b.id = :batch and exists (
+       select 1 from belongs o join subject s on s.class = o.class
+       where o.account = :account and o.section <> b.id and s.name = :subject)`,
+    { account, batch, subject },
+  )?.name ?? subject;
 const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
 const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
   write(account, withLetter(days, letter, today(), starts));
@@ -130,7 +180,7 @@ export function take(register: Register, people: readonly Named[], letters: Read
       writeToday(register, id, days, letter);
       changed.push(id);
       const word = wordOf(letter);
-      if (word !== wordOf(before)) tell(id, name, word, register.of);
+      if (word !== wordOf(before)) tell(id, name, word, register.lesson?.(id));
     }
     // A home that is open says "Present today" as well, which is no news.
     refreshHomes(changed);
@@ -140,12 +190,12 @@ export function take(register: Register, people: readonly Named[], letters: Read
 /** Colleagues who are late have letters of their own, and know it. */
 const wordOf = (letter: string | undefined) => ({ A: 'absent', L: 'late' })[letter ?? ''] ?? 'present';
 /** A phone that was off hears of it the next morning, and a mistake that was put right is told no longer. */
-function tell(account: number, name: string, what: string, of?: Named) {
-  const where = of ? ` in ${of.name}` : '';
+function tell(account: number, name: string, what: string, lesson?: Lesson) {
+  const where = lesson ? ` in ${lesson.name}` : '';
   tellPeople('Attendance', [account], {
     text: `${name} was ${what}${where} on ${dateText(today())}.`,
     locked: `${what[0]!.toUpperCase()}${what.slice(1)}${where} on ${dateText(today(), 'dd Mmm')}`,
-    record: [account, today(), ...(of ? [of.id] : [])].join('-'),
+    record: [account, today(), ...(lesson ? [lesson.id] : [])].join('-'),
   });
 }
 /** A colleague who didn't check in hears who stood in for that. */

@@ -4,11 +4,12 @@ import { dateText } from '../../contract/dates.ts';
 import { absencesIn, lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
+import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, joinSecondBatch, openDemo } from '../testing.ts';
 
 const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
 beforeEach(openDemo);
@@ -254,7 +255,7 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {
   // What the demo has of the last weeks may be of the same year.
-  store.run('delete from lesson_attendance');
+  store.run('delete from batch_attendance');
   const teacher = ravi('C');
   const group = await groupOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
@@ -306,4 +307,64 @@ test('a coaching institute takes each subject by itself, on the same place every
   assert.deepEqual([lettersOn('2026-12-31').includes('A'), lettersOn('2027-01-01').includes('A')], [true, false]);
   noon('2028-03-01');
   assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
+});
+
+test('each batch of a course has its own attendance, and who goes to another one brings the earlier days along', async () => {
+  store.run('delete from batch_attendance');
+  const lena = actAs('9000000010');
+  const { student, morning, enrolments } = await joinSecondBatch();
+  const sheetOf = async (batch: string) => {
+    const group = await groupOf(ravi('C'), batch);
+    const { subjects } = await ravi('C').service(chatService).subjects({ group, type: 'C', toolRole: '' });
+    const subject = subjects.find(({ name }) => name === 'Physics')!.id;
+    const lessons = ravi('C').service(lessonService);
+    const { people, sessions } = await lessons.lessonSheet({ group, branch: '', subject, type: 'C' });
+    const days = people.find(({ id }) => id === student)?.days;
+    return {
+      letters: ['15', '16', '17'].map(day => letterOn(days, `2026-06-${day}`, '2026-01-01') || '-').join(''),
+      take: (letter: string) =>
+        lessons.saveLessonSheet({
+          ...classSheet,
+          ...sessions[0]!,
+          date: date(),
+          subject,
+          subjectName: '',
+          notified: [student],
+          codes: [letter],
+        }),
+    };
+  };
+  const [first, second] = ['Physics, morning batch', 'Science 11 Late'] as const;
+  const take = async (batch: string, letter: string) => (await sheetOf(batch)).take(letter);
+  const letters = async () => [(await sheetOf(first)).letters, (await sheetOf(second)).letters];
+
+  noon('2026-06-15');
+  await take(first, 'A');
+  assert.deepEqual(await letters(), ['AXX', '---']);
+  await take(second, 'L');
+  assert.deepEqual(await letters(), ['AXX', 'LXX']);
+  assert.deepEqual((await attendanceNews(lena)).sort(), [
+    'Lena Voss was absent in Physics (Science 11 - Morning) on 15-Jun-2026.',
+    'Lena Voss was late in Physics (Science 11 - Late) on 15-Jun-2026.',
+  ]);
+  noon('2026-06-16');
+  await take(first, 'A');
+  noon('2026-06-17');
+  await take(first, 'A');
+
+  const { id } = enrolments.find(({ place }) => place === morning)!;
+  const office = actAs('9000000009').service(enrolmentService);
+  await office.changeEnrolment({ id, student, place: morning, change: '1' });
+  assert.deepEqual(await letters(), ['---', 'LAX'], 'today was not taken here');
+  const { state } = await lena.service(feedService).dashboard({ part: 'all' });
+  assert.deepEqual(
+    lessonsIn(state.days, state.starts!).map(({ subject, days }) => [
+      subject,
+      absencesIn(days, state.starts!, '2026-06'),
+    ]),
+    [
+      ['Physics (Science 11 - Morning)', [15, 16, 17]],
+      ['Physics (Science 11 - Late)', []],
+    ],
+  );
 });

@@ -8,7 +8,7 @@ import {
   closed,
   colleaguesOf,
   lessonRegister,
-  lessonsOf,
+  lessonsOfBatch,
   ownTimes,
   sessionRegister,
   setCheckInPlace,
@@ -156,7 +156,7 @@ serve(lessonService, {
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {
-      people: rowsOf(people, account => lessonsOf({ account }).find(({ id }) => id === subject.id)?.days),
+      people: rowsOf(people, lessonsOfBatch(group.section, subject)),
       leaves: leavesOf(people),
       sessions: [
         {
@@ -173,7 +173,7 @@ serve(lessonService, {
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
     if (!isToday(date)) return otherDay;
-    return take(lessonRegister(subject), studentsOf(group), letters) ? {} : notAllowed;
+    return take(lessonRegister(group.section, subject), studentsOf(group), letters) ? {} : notAllowed;
   },
 });
 

@@ -19,3 +19,22 @@ create table check_in_place(
   branch integer primary key references branch, latitude real not null, longitude real not null, range integer not null,
   starts text not null, latest text not null, ends text not null);
 `;
+
+/**
+ * The lessons of a coaching institute belong to a batch: a student can be in two batches of one course. Until this step
+ * those had one attendance, and nobody knows whose day was whose: each batch that the student is in keeps all of it.
+ */
+export const attendanceOfBatches = `
+-- A letter for each day of a year, in each subject of a batch.
+create table batch_attendance(
+  enrolment integer not null references enrolment, subject integer not null references subject, year integer not null,
+  days text not null, primary key (enrolment, subject, year)) without rowid;
+create index batch_attendance_in on batch_attendance(subject);
+insert into batch_attendance(enrolment, subject, year, days)
+  select e.id, l.subject, l.year, l.days from lesson_attendance l join subject s on s.id = l.subject
+    join enrolment e on e.account = l.account and e.class = s.class
+  where e.ended = 0 or e.id = (
+    select n.id from enrolment n where n.account = e.account and n.class = e.class
+    order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1);
+drop table lesson_attendance;
+`;

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { readdirSync, readFileSync } from 'node:fs';
 import { test } from 'node:test';
+import { PostgresDatabase } from './postgres.ts';
 import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
+import { newDatabase } from './testing.ts';
 
 function build() {
   const database = new SqliteDatabase();
@@ -75,6 +77,36 @@ test('a branch that was added before anybody could open it gets administrators',
   assert.deepEqual(
     database.all('select branch, role from account where branch > 1', []).map(one => ({ ...(one as object) })),
     [{ branch: 2, role: 'A' }],
+  );
+  database.close();
+});
+
+test('each batch that a student is in keeps the attendance of the course, and the last one of who has left', () => {
+  const address = newDatabase();
+  const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
+  const { attendanceOfBatches, ...before } = steps;
+  for (const step of Object.values(before).slice(0, Object.keys(steps).indexOf('attendanceOfBatches')))
+    database.build(step);
+  database.build(`
+    insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
+    insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
+    insert into phone(number) values ('9000000001');
+    insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
+    insert into account(id, person, branch, role) values (1, 7, 1, 'S'), (2, 7, 1, 'S'), (3, 7, 1, 'S');
+    insert into class(id, branch, name) values (1, 1, 'Physics 11'), (2, 1, 'Physics 12');
+    insert into section(id, class, branch, name) values (1, 1, 1, 'Morning'), (2, 1, 1, 'Evening'), (3, 2, 1, 'Morning');
+    insert into subject(id, branch, class, name) values (1, 1, 1, 'Physics');
+    insert into enrolment(id, account, class, section, since, ended) values
+      (11, 1, 1, 1, '2026-04-01', 0), (12, 1, 1, 2, '2026-05-01', 0), (13, 1, 2, 3, '2026-06-01', 0),
+      (21, 2, 1, 2, '2026-04-01', 0), (22, 2, 1, 1, '2026-05-01', 1),
+      (31, 3, 1, 1, '2026-05-01', 1), (32, 3, 1, 2, '2026-04-01', 1);
+    insert into lesson_attendance(account, subject, year, days) values
+      (1, 1, 2025, 'XA'), (1, 1, 2026, 'XP'), (2, 1, 2026, 'AX'), (3, 1, 2026, 'LX');`);
+  database.build(attendanceOfBatches!);
+  const kept = database.all('select enrolment, year, days from batch_attendance order by enrolment, year', []);
+  assert.deepEqual(
+    (kept as object[]).map(row => Object.values(row).join(' ')),
+    ['11 2025 XA', '11 2026 XP', '12 2025 XA', '12 2026 XP', '21 2026 AX', '31 2026 LX'],
   );
   database.close();
 });

@@ -8,7 +8,7 @@
  */
 import { alerts } from './alerts.ts';
 import { assignments } from './assignments.ts';
-import { attendance } from './attendance.ts';
+import { attendance, attendanceOfBatches } from './attendance.ts';
 import { batches } from './batches.ts';
 import { branches } from './branches.ts';
 import { calendar } from './calendar.ts';
@@ -143,4 +143,5 @@ export const steps: Record<string, string> = {
   answerTimes,
   mailings,
   surcharges,
+  attendanceOfBatches,
 };
