@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
+import { assignmentService } from '../contract/services/assignments.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
@@ -15,6 +16,7 @@ import { loginService } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
+import { routeService } from '../contract/services/routes.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicsOf } from '../contract/topics.ts';
@@ -183,6 +185,42 @@ test('a child who is left in last year’s class is found, counted and charged t
   assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, others]);
   // What was, stays to be seen.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
+});
+
+test('a bus, an assignment and an exam are for those who still wait in last year’s class, too', async () => {
+  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  const late = `7 (${running!.name})`;
+  const { section } = nina().account;
+  setClock(Date.parse(`${next!.starts}T07:00:00+05:30`));
+  const mohan = actAs('9000000014').service(routeService);
+  const [route] = (await mohan.routes()).routes;
+  const assignments = ravi().service(assignmentService);
+  const [subject] = (await ravi().service(courseService).subjects()).subjects;
+  const exams = ravi().service(examService);
+  const day = today();
+  const times = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };
+  /** Who is found in 7 B of last year. */
+  async function find() {
+    const stop = (await mohan.places()).places.find(({ name }) => name === `${late} - B`);
+    const place = (await assignments.chaptersAndPlaces({ subject: subject!.key })).places.find(
+      ({ name }) => name === `${late}-B`,
+    );
+    const { key: exam } = await exams.addExam({ ...times, title: 'Again', kind: 'practice' });
+    const of = (await exams.classes({ exam })).classes.find(({ name }) => name === late)!;
+    await exams.addPart({ exam, class: of.key, subject: subject!.key });
+    const sitters = (await exams.students({ exam, sections: '', subject: String(subject!.id), class: of.key }))
+      .students;
+    const found = [
+      stop && (await mohan.students({ route: route!.id, place: stop.id })).students,
+      place && (await assignments.students({ place: place.key })).students,
+      sitters.filter(sitter => sitter.section === section),
+    ];
+    return found.map(list => list?.map(({ name }) => name).join());
+  }
+  const both = 'Meera Das,Nina Paul';
+  assert.deepEqual(await find(), [both, both, both]);
+  await promote('7 B', running!.id, '8 B', next!.id);
+  assert.deepEqual(await find(), [undefined, undefined, '']);
 });
 
 test('a folder of the drive for one class is that of its next pupils on the first day of a year', async () => {

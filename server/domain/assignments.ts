@@ -7,7 +7,7 @@ import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
-import { type Place, placesOf } from './places.ts';
+import { allPlacesOf, type Place, staysUntil } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -196,16 +196,18 @@ export function studyPlaces(caller: Caller, subject: number) {
       .all<{ class: number }>('select class from subject_class where learning_subject = ?', subject)
       .map(row => row.class),
   );
-  return placesOf(caller, sessionOf(caller, caller.session)).filter(place => classes.has(place.class));
+  return allPlacesOf(caller, sessionOf(caller, caller.session)).filter(place => classes.has(place.class));
 }
-export const studentsIn = ({ branch }: Caller, place: Place) =>
+export const studentsIn = ({ branch, session }: Caller, place: Place) =>
   store.all<{ id: number; name: string }>(
     `select a.id, ${nameOf('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
-     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name, a.id`,
+     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${staysUntil('?')}
+     order by name, a.id`,
     place.class,
     place.section,
     branch,
+    session,
   );
 
 export interface NewAssignment {

@@ -17,6 +17,7 @@ import type {
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { fullName } from './names.ts';
+import { leftBehind } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
@@ -149,13 +150,15 @@ export const writtenSubjects = (caller: Caller) =>
     }),
   );
 
-/** The classes that study at least one of the caller's subjects. */
+/** The classes that study at least one of the caller's subjects, also those of last year where students still wait. */
 export const studyingClasses = (caller: Caller) =>
   all<{ id: number; name: string }>(
     caller,
-    `select k.id, k.name from class k where ${current} and exists (select 1 from subject_class l
+    `select k.id, k.name || coalesce(' (' || y.name || ')', '') name
+     from class k left join academic_session y on y.id = k.academic_session and y.id <> :session
+     where (${current} or k.id in (select class from (${leftBehind}) w)) and exists (select 1 from subject_class l
        join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${subjectFor(caller)})
-     order by k.position, k.id`,
+     order by y.id is not null, k.position, k.id`,
   );
 
 export function studiedSubjects(caller: Caller) {

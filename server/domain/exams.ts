@@ -12,7 +12,7 @@ import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { fullName } from './names.ts';
 import { tellPeople } from './news.ts';
-import { placesOf } from './places.ts';
+import { allPlacesOf, staysUntil } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface ExamFields {
@@ -173,10 +173,10 @@ export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 
 
 /* Who sits it. */
 
-/** The places of the running session in which a class is taught, as "id@@name" joined by ",". */
+/** The places in which a class is taught today, as "id@@name" joined by ",". */
 export function sectionsOfClasses(caller: Caller) {
   const found = new Map<number, string[]>();
-  for (const { class: classId, id, name, className } of placesOf(caller, sessionOf(caller, caller.session)))
+  for (const { class: classId, id, name, className } of allPlacesOf(caller, sessionOf(caller, caller.session)))
     found.set(classId, [...(found.get(classId) ?? []), `${id}@@${escapeName(name ?? className)}`]);
   return found;
 }
@@ -187,16 +187,17 @@ export interface Candidate {
   section: string;
   chosen: number;
 }
-/** The branch's students of a class, and who of them sits a part of an exam. */
+/** The branch's students of a class who have not gone on to the next one, and who sits a part of an exam. */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, part: number) =>
   store.all<Candidate>(
     `select * from (select a.id, ${fullName} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
-       exists (select 1 from exam_student where part = ? and account = a.id) chosen
+       exists (select 1 from exam_student where part = ? and account = a.id) chosen,
+       ${staysUntil('(select id from running_session where branch = a.branch)')} stays
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s
-     order by lower(name), id`,
+     where chosen or stays order by lower(name), id`,
     part,
     of,
     branch,

@@ -134,6 +134,12 @@ export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | u
     { branch, session: session?.id ?? null },
   );
 
+/** Everywhere that students of the branch are: on the first days of a year most still are in the last one's classes. */
+export const allPlacesOf = (caller: Caller, session: AcademicSession | undefined) => [
+  ...placesOf(caller, session),
+  ...waitingPlacesOf(caller, session),
+];
+
 /** Classes, sections and branches bring their groups with them, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
   // Each class of a branch that has no sections there, and each section, unless its year is over.

@@ -5,7 +5,7 @@ import { sessionOf } from '../domain/classes.ts';
 import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
-import { placeOf, placesOf, waitingPlacesOf } from '../domain/places.ts';
+import { allPlacesOf, placeOf } from '../domain/places.ts';
 import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -22,7 +22,7 @@ serve(loginService, {
     const since = dayBefore(caller, Number(period), session);
     if (key === '-1') {
       return {
-        rows: [...placesOf(caller, session), ...waitingPlacesOf(caller, session)].map(place => ({
+        rows: allPlacesOf(caller, session).map(place => ({
           class: place.className,
           name: place.name ?? '',
           last: place.id,

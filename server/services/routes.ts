@@ -5,7 +5,7 @@ import { sessionOf } from '../domain/classes.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { reachAccounts, sendSms } from '../domain/messages.ts';
 import { studentsIn } from '../domain/people.ts';
-import { placesOf } from '../domain/places.ts';
+import { allPlacesOf } from '../domain/places.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
 import {
   addRoute,
@@ -38,7 +38,7 @@ serve(routeService, {
   },
 
   places: caller => ({
-    places: placesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
+    places: allPlacesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
       name: name ? `${className} - ${name}` : className,
       id,
       title: 'Select Class',
@@ -47,7 +47,7 @@ serve(routeService, {
   students(caller, { route, place }) {
     const on = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
-      students: studentsIn(caller, place)
+      students: studentsIn(caller, place, sessionOf(caller, caller.session))
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,
