@@ -12,6 +12,7 @@ import { examService, sittingService } from '../contract/services/exams.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
 import { schoolHome } from '../contract/services/home.ts';
+import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { loginService } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
@@ -142,6 +143,37 @@ test('who was admitted for the next year has a class on its first day, and atten
     (await sheet()).people.map(({ name }) => name),
     ['Asim Das'],
   );
+});
+
+test('a leave across the turn of the year stands on the sheets and in the lists of both sessions', async () => {
+  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  const last = running!.ends;
+  const at = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
+  at(last);
+  const [from, to] = [last, next!.starts.replace('-01', '-03')];
+  await nina().service(leaveService).addLeave({ from, to, reason: 'Wedding' });
+  const sheet = async (name: string) => {
+    const { key: group } = (await asha().service(chatService).groups()).groups.find(group => group.name === name)!;
+    const { people, leaves } = await asha().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
+    return [people.some(({ id }) => id === nina().account.member), leaves.map(one => [one.name, one.from, one.to])];
+  };
+  const onLeave = [true, [['Nina Paul', from, to]]];
+  assert.deepEqual(await sheet('7 B'), onLeave);
+  await promote('7 B', running!.id, '8 B', next!.id);
+  for (const [day, expected] of [
+    [next!.starts, onLeave],
+    [to, onLeave],
+    [to.replace('-03', '-04'), [true, []]],
+  ] as const) {
+    at(day);
+    assert.deepEqual(await sheet('8 B'), expected, day);
+  }
+  for (const { id } of [running!, next!]) {
+    const office = asha(id);
+    const { people } = await office.service(profileService).search({ text: 'Nina', session: id });
+    const { leaves } = await office.service(studentLeaveService).leaves({ key: people[0]!.key });
+    assert.deepEqual(leaves, [{ days: `${from}@${to}`, reason: 'Wedding' }]);
+  }
 });
 
 test('a child who is left in last year’s class is found, counted and charged there until promoted', async () => {

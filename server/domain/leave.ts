@@ -3,7 +3,7 @@ import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now, today } from './clock.ts';
+import { daysAgo, now, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 import { classNameOf } from './profile.ts';
 import { refuse } from './refusals.ts';
@@ -20,36 +20,34 @@ export const leaveToday = (account: number) =>
   store.one<Leave>(`${columns} and starts <= ? and ends >= ?`, account, today(), today());
 
 const taken = { errorCode: 183 };
-/** Where no session runs, as in coaching institutes and in a school that has not made its next one. */
 const halfYear = 183;
-/** In the last month of a session people plan the first weeks of the next one. */
-const month = 31;
-const daysFromToday = (days: number) => new Date(Date.parse(today()) + days * 86_400_000).toISOString().slice(0, 10);
-const around = () => ({ starts: daysFromToday(-halfYear), ends: daysFromToday(halfYear) });
+const tenMonths = 300;
+const lengthOf = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / 86_400_000;
 /**
- * A leave can't be taken back, so a mistyped year must not come through: it lies within the session that runs, within one
- * that is about to begin, or within one that the student was promoted into.
+ * A leave can't be taken back, so a mistyped year must not come through. Any leave within the session that runs is taken,
+ * and any other that begins near enough: who means a day of last month, or of next month, and types the wrong year names
+ * one that is some eleven months away. With one wrong year of the two it would last a year.
  */
-function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | undefined {
-  const sessions = store.all<{ starts: string; ends: string }>(
-    `select starts, ends from academic_session y where branch = ? and ends >= ? and (starts <= ? or exists (
-       select 1 from enrolment where account = ? and academic_session = y.id and ended = 0)) order by starts`,
+function mistyped({ head }: Caller, leave: Leave): Refusal | undefined {
+  const { starts, ends } = leave;
+  const isInSession = store.one(
+    'select 1 from academic_session where branch = ? and ? between starts and ends and starts <= ? and ends >= ?',
     head,
     today(),
-    daysFromToday(month),
-    account,
+    starts,
+    ends,
   );
-  const [own = around()] = sessions;
-  if ([own, ...sessions].some(session => session.starts <= starts && ends <= session.ends)) return undefined;
-  const [from, to] = [own.starts, own.ends].map(day => dateText(day));
-  return refuse(`Leave lies ${sessions.length ? 'within the session, ' : ''}from ${from} to ${to}`);
+  const first = daysAgo(halfYear);
+  const last = daysAgo(-tenMonths);
+  if (isInSession || (first <= starts && starts <= last && lengthOf(leave) <= halfYear)) return undefined;
+  return refuse(`Please check the year: leave can begin from ${dateText(first)} to ${dateText(last)}`);
 }
 
 /** Answers why it could not be. */
 export function apply(caller: Caller, leave: Leave): Refusal | undefined {
   const { account, branch, name } = caller;
   const { starts, ends, reason } = leave;
-  const refusal = outside(caller, leave);
+  const refusal = mistyped(caller, leave);
   if (refusal) return refusal;
   if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return taken;
   store.put('leave', { account, starts, ends, reason, time: now() });

@@ -147,7 +147,7 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   ]) {
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
       ...refused(2000),
-      message: 'Leave lies within the session, from 01-Apr-2026 to 31-Mar-2027',
+      message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
     });
   }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
@@ -160,9 +160,20 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await open()).load();
   assert.deepEqual(leaves, [{ id: meera().account.member, from, to, reason: 'Fever', name: 'Meera Das' }]);
-  // On the last day of a school year the next day is one of the next year.
-  noon('2027-03-31');
-  await leave.addLeave({ from: '2027-04-01', to: '2027-04-02', reason: 'Wedding' });
+});
+
+test('a leave can go on across the turn of the year, whenever it is asked for; a wrong year is refused', async () => {
+  const leave = meera().service(leaveService);
+  const ask = (from: string, to: string) => leave.addLeave({ from, to, reason: 'Wedding' });
+  for (const day of ['2026-06-15', '2027-03-20', '2027-04-02']) {
+    noon(day);
+    store.run('delete from leave');
+    await ask('2027-03-30', '2027-04-03');
+    await assert.rejects(ask('2027-04-04', '2028-04-05'), refused(2000));
+    await assert.rejects(ask('2026-03-28', '2027-03-29'), refused(2000));
+    await assert.rejects(ask('2028-03-30', '2028-04-03'), refused(2000));
+  }
+  await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(2000));
 });
 
 const direction = (to: '1' | '2') =>
