@@ -1,4 +1,7 @@
+import { classService } from '../contract/services/classes.ts';
+import { driveService } from '../contract/services/drive.ts';
 import { noticeService } from '../contract/services/notices.ts';
+import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
@@ -141,6 +144,45 @@ test('news that was announced comes although a request fails, and a folder says 
   await home.getByRole('button', { name: 'Refresh' }).click();
   await asked;
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
+});
+
+test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
+  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
+  // A folder for a class that this year does not have.
+  const [next] = (await asha.service(sessionService).sessions()).sessions;
+  const chess = await asha.service(classService, { session: next!.id }).addClass({ name: 'Chess', level: 8 });
+  await asha.service(driveService).addFolder({ name: 'Openings', access: 'S', classes: [String(chess.id)] });
+
+  const office = await asha.go('Erp');
+  await office.getByRole('tab', { name: 'Drive' }).click();
+  const save = () => office.getByRole('button', { name: 'Save' }).click();
+  await office.getByRole('button', { name: 'Edit Openings' }).click();
+  await office.getByLabel('Name').fill('Endgames');
+  await save();
+  await expect(office.getByRole('button', { name: 'Edit Endgames' })).toBeVisible();
+
+  await office.getByRole('button', { name: 'Add Folder' }).click();
+  await office.getByLabel('Name').fill('Maps');
+  await office.getByRole('radio', { name: 'Student' }).click();
+  await save();
+  await expect(office.getByText('Kindly select a class')).toBeVisible();
+  await office.getByRole('checkbox', { name: '7', exact: true }).click();
+  await save();
+  await expect(asha.page.getByText('Added Successfully')).toBeVisible();
+  await office.getByRole('button', { name: 'Back', exact: true }).click();
+
+  await office.getByRole('button', { name: 'Add files to Maps' }).click();
+  const chooser = asha.page.waitForEvent('filechooser');
+  await office.getByRole('button', { name: 'Document' }).click();
+  await (await chooser).setFiles({ name: 'Rivers.txt', mimeType: '', buffer: Buffer.from('Ganga') });
+  await save();
+  await expect(asha.page.getByText('Files Saved Successfully')).toBeVisible();
+
+  const home = await nina.go('Erp');
+  await expect(home.getByText('New in the folder Maps')).toBeVisible();
+  await home.getByRole('tab', { name: 'Drive' }).click();
+  await home.getByRole('button', { name: 'Maps' }).click();
+  await expect(home.getByText('Rivers.txt')).toBeVisible();
 });
 
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {

@@ -20,7 +20,8 @@ import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
 
-const createFolderForm = () =>
+/** `before`: the classes of this year that the folder is for. It may have lost them all, and keep its name for all that. */
+const createFolderForm = (before?: string) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
     {
@@ -36,7 +37,7 @@ const createFolderForm = () =>
       kind: 'several',
       options: () => optionsOf(institute.classes),
       when: ({ access }) => access === 'S',
-      check: classes => (classes ? undefined : 'Kindly select a class'),
+      check: classes => (classes || before === '' ? undefined : 'Kindly select a class'),
     },
   ]);
 
@@ -60,8 +61,9 @@ export async function editFolder(id: string) {
   const reply = await ask(server.folder({ id }), { cover: true });
   const folder = reply?.folders[0];
   if (!folder) return;
-  const form = createFolderForm();
-  form.begin(`folder ${id} details`, { ...folder, classes: reply.classes[0]?.classes ?? '' });
+  const classes = reply.classes[0]?.classes;
+  const form = createFolderForm(classes);
+  form.begin(`folder ${id} details`, { ...folder, classes: classes ?? '' });
   go(
     formScreen({
       title: 'Edit Folder',
