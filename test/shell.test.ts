@@ -17,7 +17,14 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   await ravi.open('Greenfield');
   await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
   await ravi.go('Chat');
-  await ravi.frame('/chat/').evaluate(() => Object.assign(window, { mark: 'kept' }));
+  // A page hears that it is left. What it does wrong then holds nobody up.
+  await ravi.frame('/chat/').evaluate(() => {
+    const unsetFrameFocus = () => {
+      Object.assign(window, { mark: 'kept' });
+      throw new Error('Of this page alone');
+    };
+    Object.assign(window, { unsetFrameFocus });
+  });
   await back(ravi);
   await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
   await ravi.open('Greenfield');

@@ -38,6 +38,15 @@ export const frameOf = (name: string) => {
 /** A page of a frame, with whatever it offers; pages of other origins offer nothing. */
 export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
 export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
+/** What a module's page does wrong, or has no function for, is no reason for the person's tap to end half way. */
+export function attempt(act: () => unknown) {
+  try {
+    act();
+  } catch (error) {
+    console.error(error);
+  }
+}
+const tellPage = (name: string, what: string) => attempt(() => pageOf(name)?.[what]?.());
 /** What each frame was made with: even an empty one costs as much as a small page, so it comes when it is needed. */
 const begun: Record<string, string> = {};
 const filled = new Set<string>();
@@ -77,7 +86,8 @@ export const hideMenuIcn = () => {
 };
 function toggleMenu() {
   switchedOff = state.menu;
-  state.menu = !state.menu;
+  if (switchedOff) hideMenu();
+  else showMenu();
 }
 
 let beforeOverlay = { menu: false, icon: false };
@@ -123,6 +133,7 @@ export async function switchMode(mode: string, below = 0) {
 
 /** The account list, with the modules kept as they are. */
 export function routeSwitch() {
+  tellPage(state.active, 'unsetFrameFocus');
   state.left = state.active;
   state.active = '';
   view.inModules = false;
@@ -147,10 +158,8 @@ export const leftModule = () =>
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
   if (readDues()) showError('Kindly pay your dues.');
-  if (name === state.active) {
-    void pageOf(name)?.scrollPageTop?.();
-    return;
-  }
+  if (name === state.active) return tellPage(name, 'scrollPageTop');
+  tellPage(state.active, 'unsetFrameFocus');
   state.active = state.owes ? 'Activity' : name;
   if (WEB) sessionStorage.setItem(lastModule, state.active);
   leave();
@@ -169,11 +178,10 @@ export function followDues() {
 export function focusPage() {
   for (const { name } of frames) {
     if (checkMenu(name)) {
-      const page = pageOf(name);
-      page?.setFrameFocus?.();
+      tellPage(name, 'setFrameFocus');
       const word = modules.find(module => module.name === name)?.push?.word;
       if (word) alerts.see(word);
-      if (WEB) page?.[isBeside(name) ? 'setMiniLayout' : 'setMaxLayout']?.();
+      if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
     }
   }
 }

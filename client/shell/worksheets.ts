@@ -203,16 +203,9 @@ const audioVol: Record<string, string> = {
   'misc/success': '0.3',
 };
 let isMuted = false;
-const quietly = (act: () => void) => {
-  try {
-    act();
-  } catch (error) {
-    console.error(error);
-  }
-};
 function stopAudio() {
   for (const { o } of tAudioQueue.splice(0)) {
-    quietly(() => {
+    menu.attempt(() => {
       o.setVolume('0.0');
       o.release();
     });
@@ -220,7 +213,7 @@ function stopAudio() {
 }
 function muteAudio(mute: boolean) {
   isMuted = mute;
-  for (const { o, u } of tAudioQueue) quietly(() => o.setVolume(mute ? '0.0' : (audioVol[u] ?? '0.3')));
+  for (const { o, u } of tAudioQueue) menu.attempt(() => o.setVolume(mute ? '0.0' : (audioVol[u] ?? '0.3')));
 }
 device.onPause(muteAudio);
 
