@@ -196,6 +196,7 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     .first()
     .click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
+  const devices = new Set<string>();
   for (const window of [page, other, page]) {
     await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
@@ -208,7 +209,10 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     await window.keyboard.press('Enter');
     const sent = chat.getByRole('listitem').filter({ hasText: 'From this window' }).last();
     await expect(sent.getByRole('img', { name: 'Sent', exact: true })).toBeVisible();
+    devices.add(await window.evaluate(() => (globalThis as unknown as { getDeviceID(): string }).getDeviceID()));
   }
+  // A message says which account's window it comes from.
+  expect(devices.size).toBe(2);
 });
 
 test('who is held back for dues has one page, and the news beside it as soon as all is paid', async ({

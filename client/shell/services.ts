@@ -92,7 +92,8 @@ const services = {
   openBrowser,
   openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
   ...(WEB ? { showLMSOvly } : {}),
-  getDeviceID: () => device.info.uuid,
+  /** Goes with every chat message. At a desk, which others use too, it is the account's. */
+  getDeviceID: () => (WEB ? (opened.account?.id ?? '') : device.info.uuid),
   device: device.info,
   getVersion,
   checkIfWeb: () => WEB,
