@@ -215,8 +215,11 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
   await page.keyboard.press('Escape');
   await tara.go('Switch');
 
+  // They ask the servers of the student, whoever's were asked last.
+  await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
   await tile.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
+  expect(await page.evaluate(() => localStorage.getItem('bxid'))).not.toBe('elsewhere');
   const signIn = await hold('**/School/admin/**');
   await tile.click();
   await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();

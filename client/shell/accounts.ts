@@ -42,11 +42,10 @@ function accountRow(account: Account) {
   const name = `${captfirst(account.firstName)} ${captfirst(account.lastName)}`.trim();
   const role = roles[account.role] ?? 'Staff';
   const picture = account.photo && portraitAddress(account.photo);
-  const isOpen = opened.account?.id === account.id;
   const logo = account.logo && `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
   return html`
     <li>
-      <button class="row ${account.type}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
+      <button class="row ${account.type}-role${account.role}" aria-current=${opened.marked === account.id}
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
         <span class="text"><b>${name || 'New account'}</b><small>${

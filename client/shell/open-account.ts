@@ -28,6 +28,8 @@ import { saveRows } from './tables.ts';
 
 export const opened = store({
   account: undefined as Account | undefined,
+  /** The account whose row is marked: the open one, or the one that is being opened. */
+  marked: '',
   /** Signed in at its server; false while it was opened without a network. */
   signedIn: false,
   /** The cookies of the login address; uploads take their key from them. */
@@ -52,6 +54,7 @@ type Login = 'signed in' | 'offline' | 'refused';
 let asked: { id: string; answer: Promise<Login> } | undefined;
 function signIn(account: Account) {
   if (asked?.id === account.id) return asked.answer;
+  recordServers(account);
   const own = { id: account.id, answer: askServer(account) };
   asked = own;
   void own.answer.finally(() => {
@@ -74,8 +77,7 @@ async function askServer(account: Account): Promise<Login> {
 /** Closes what was open. Pages that serve a person, not an account, upload as the student. */
 export async function lendLogin(student: Account | undefined) {
   latest++;
-  opened.account = undefined;
-  opened.cookies = '';
+  Object.assign(opened, { account: undefined, marked: '', cookies: '' });
   if (student) await signIn(student);
 }
 
@@ -96,7 +98,7 @@ export async function openAccount(account: Account) {
   const turn = ++latest;
   startOperation();
   prepareFrames();
-  Object.assign(opened, { account: undefined, owes: false });
+  Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
   // A site's pages come meanwhile. What they ask too early waits until the account is open.
@@ -113,6 +115,7 @@ export async function openAccount(account: Account) {
     noteDues(true);
     return followDues();
   }
+  opened.marked = '';
   if (early) closeAccount();
   showError(
     login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
@@ -130,10 +133,14 @@ const wasOpened = ({ id }: Account) => before().includes(id);
 /** Log Out forgets that accounts were open here: else the server has signed somebody out. */
 export const isSignedOut = () => before().length > 0;
 
+/** Where every page that is loaded next finds its servers, also one that serves a person and no account. */
+function recordServers({ fileServer, boxServer }: Account) {
+  storage.set('fsid', fileServer ?? '');
+  storage.set('bxid', boxServer);
+}
 /** Where module pages look for the account that they serve. */
 function record(account: Account) {
-  storage.set('fsid', account.fileServer ?? '');
-  storage.set('bxid', account.boxServer);
+  recordServers(account);
   storage.set('afname', (account.firstName ?? '').toLowerCase());
   storage.set('alname', (account.lastName ?? '').toLowerCase());
   keepOpenAccount(account);
