@@ -264,7 +264,8 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       undefined,
       html`<p>Get OTP on</p>
         <ul class="list">${state.targets.map(
-          target => html`<li><button type="button" class="row" @click=${() => once(() => sendOtp(target))}>
+          target => html`<li><button type="button" class="row" aria-current=${target === state.target}
+            @click=${() => once(() => sendOtp(target))}>
             ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span class="text">${target.text}</span>${icon('next')}</button></li>`,
         )}</ul>`,
     ),
