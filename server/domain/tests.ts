@@ -34,6 +34,8 @@ interface Stored extends TestFields {
   id: number;
   learning_subject: number;
   master: number | null;
+  /** The same, also once that was deleted. */
+  origin: number | null;
   published: number;
   /** Of a chapter's test: its chapter, and how long it should take. */
   chapter: number | null;
@@ -54,13 +56,30 @@ export const isScheduled = (test: StoredTest): test is Scheduled => test.section
 
 const testsWhere = <Row extends StoredTest>(caller: Caller, condition: string, more = {}) =>
   store.all<Row>(
-    `select t.* from test t join learning_subject s on s.id = t.learning_subject
-     where ${condition} and ${subjectFor(caller)}
-       ${caller.student ? `and t.section in (select section from ${attended} e)` : ''} order by t.starts, t.id`,
-    { ...valuesOf(caller), ...more },
+    caller.student
+      ? givenTests(caller, condition)
+      : `select t.* from test t join learning_subject s on s.id = t.learning_subject
+         where ${condition} and ${subjectFor(caller)} order by t.starts, t.id`,
+    { ...valuesOf(caller), ...(caller.student && { now: now() }), ...more },
   );
+const attendedSections = `(select section from ${attended} e)`;
+/**
+ * Several of a student's batches can have a test: it is given once. What was begun stays, also when that batch was left for
+ * another one; else it is the copy that runs or comes next, or the last one that is over.
+ */
+const givenTests = (caller: Caller, condition: string) =>
+  `select * from (
+     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by b.started is null, b.started,
+       t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) turn
+     from test t join learning_subject s on s.id = t.learning_subject
+       left join test_sheet b on b.test = t.id and b.account = :account
+     where ${condition} and ${subjectFor(caller)} and (t.section in ${attendedSections} or (
+       b.id is not null and t.origin in (select origin from test where section in ${attendedSections})))) t
+   where turn = 1 order by starts, id`;
+/** A student may have the other copy on view. */
 const testById = (caller: Caller, id: number | string | undefined) =>
-  testsWhere(caller, 't.id = :id', { id: id ?? null })[0];
+  testsWhere(caller, caller.student ? anyCopy : 't.id = :id', { id: id ?? null })[0];
+const anyCopy = '(t.id = :id or t.origin = (select origin from test where id = :id))';
 /** A colleague may have deleted what is still open elsewhere. */
 function gone(table: 'test' | 'test_question', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
@@ -128,16 +147,18 @@ export const addTest = (
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
     const copy = store.insert(
-      `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes, master, section, starts, ends)
-       select learning_subject, type, title, text, options, reveal, chapter, minutes, id, ?, ?, ? from test where id = ?`,
+      `insert into test(
+         learning_subject, type, title, text, options, reveal, chapter, minutes, master, origin, section, starts, ends)
+       select learning_subject, type, title, text, options, reveal, chapter, minutes, id, id, ?, ?, ? from test
+       where id = ?`,
       section,
       starts,
       ends,
       id,
     );
     store.run(
-      `insert into test_question(test, text, options, correct)
-       select ?, text, options, correct from test_question where test = ? order by id`,
+      `insert into test_question(test, text, options, correct, origin)
+       select ?, text, options, correct, id from test_question where test = ? order by id`,
       copy,
       id,
     );
@@ -235,7 +256,8 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
   );
 
 /** A student can choose nothing any more. */
-export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends;
+export const isDone = ({ ends }: Pick<Scheduled, 'ends'>, sheet: Sheet | undefined) =>
+  !!sheet?.submitted || now() >= ends;
 /** Whoever has seen the right answers or the marks answers no more, whenever it was chosen. */
 export const shut = ({ id }: Scheduled, account: number) =>
   store.run('update test_sheet set revealed = 1 where test = ? and account = ?', id, account);
@@ -321,17 +343,48 @@ function lateIn(sheet: Sheet | undefined) {
   return found?.last ? wireTime(found.last) : null;
 }
 
-export function resultsOf(caller: Caller, test: Scheduled) {
+/** A student can have taken the test with another batch. */
+const sheetOfCopies = ({ id, origin }: Scheduled, account: number) =>
+  store.one<Sheet & Pick<Scheduled, 'ends'>>(
+    `select s.*, t.ends from test_sheet s join test t on t.id = s.test
+     where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
+    { id, origin, account },
+  );
+/** What was chosen there, by the questions of this copy. */
+const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
+  sheet.test === test.id
+    ? choicesOf(sheet)
+    : Object.fromEntries(
+        store
+          .all<{ question: number; option: number }>(
+            `select q.id question, c.option from test_choice c join test_question a on a.id = c.question
+               join test_question q on q.origin = a.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
+            test.id,
+            sheet.id,
+            noChoice,
+          )
+          .map(({ question, option }) => [question, option]),
+      );
+
+/** Whoever went to another batch is ranked there. */
+const copyOfBatch = (caller: Caller, { id, origin }: Scheduled) =>
+  store.one<Scheduled>(
+    `select t.* from test t where (t.id = :id or t.origin = :origin) and t.section in ${attendedSections}
+     order by t.id = :id desc, t.id limit 1`,
+    { id, origin, account: caller.account },
+  )!;
+export function resultsOf(caller: Caller, given: Scheduled) {
+  const test = caller.student ? copyOfBatch(caller, given) : given;
   const place = placeOf(caller, String(test.section))!;
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
-      const sheet = sheetOf(test, id);
+      const sheet = sheetOfCopies(test, id);
       return {
         name,
         account: id,
-        choices: sheet ? choicesOf(sheet) : null,
+        choices: sheet ? choicesIn(test, sheet) : null,
         late: lateIn(sheet),
-        isDone: isDone(test, sheet),
+        isDone: isDone(sheet ?? test, sheet),
       };
     }),
     key: questionsOf(test).map(({ id, correct }) => ({ id, answer: correct })),

@@ -4,12 +4,13 @@ import { ranked } from '../../contract/ranking.ts';
 import { changedMeanwhile } from '../../contract/service.ts';
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
-import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
+import { enrolmentService } from '../../contract/services/enrolments.ts';
+import { type GivenTest, noOption, testCodes, testService } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { daysAgo, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, joinSecondBatch, openDemo, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
@@ -19,6 +20,7 @@ const day = 86_400_000;
 
 const staff = person('9000000002');
 const lena = person('9000000010');
+const omar = person('9000000009');
 /** A person of the coaching institute, whose two services are one for the pages. */
 function person(phone: string) {
   const acting = () => actAs(phone, ({ type }) => type === 'C');
@@ -315,4 +317,71 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: true, given: '' });
   const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
+});
+
+test('a test that both of her batches have is one test for a student, and the result stands in each of them', async () => {
+  await openDemo();
+  const { student, morning, late, enrolments } = await joinSecondBatch();
+  const subject = await physics();
+  const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
+  await omar.courses().linkChapter({ batch: late, chapter });
+  const typed = { ...form, type: 'quiz', chapter, hours: 0, minutes: 30 };
+  const { key: master } = await staff.chapterTests().addTest(typed);
+  for (const text of ['One?', 'Two?']) await staff.tests().addQuestion({ ...question, ...none, text, test: master });
+  const give = async (section: string) =>
+    (
+      await staff
+        .tests()
+        .schedule({ test: master, batch: section, type: 'quiz', kind: 'A', day: '', start: '', end: '' })
+    ).key;
+  const first = await give(morning);
+  // The next batch gets it with a question less and a mended word.
+  const [one, two] = (await staff.tests().questions({ test: master })).questions;
+  await staff.tests().deleteQuestion({ question: one!.key });
+  await staff.tests().changeQuestion({ ...question, ...none, text: 'Which two?', seen, question: two!.key });
+  const second = await give(late);
+  await staff.tests().deleteTest({ test: master });
+
+  const own = async () =>
+    (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests.filter(
+      ({ title }) => title === form.title,
+    );
+  assert.equal((await own()).length, 1);
+  const { key: sheet, questions } = await start(first);
+  const rows = questions.map(({ key }) => key);
+  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], last: true });
+  assert.equal((await start(second)).state, 'over', 'a list that is older has the other one');
+  const marks = async (by: typeof staff, of: string) => {
+    const { takers, key } = await by.tests().takers({ ...results, test: of });
+    return ranked(takers, key).find(({ taker }) => String(taker.account) === student)?.marks;
+  };
+  assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);
+
+  // Whoever leaves the batch in which it was taken has it all the same, and is ranked in the other one.
+  const { id } = enrolments.find(({ place }) => place === morning)!;
+  const office = actAs('9000000009').service(enrolmentService);
+  await office.changeEnrolment({ id, student, place: morning, change: '1' });
+  const [left, ...more] = await own();
+  assert.deepEqual([!!(left as GivenTest).submitted, more], [true, []]);
+  assert.deepEqual([await marks(lena, left!.key), await marks(staff, first)], [1, undefined]);
+});
+
+test('who missed a test with one batch takes it with the other', async () => {
+  await openDemo();
+  const { late } = await joinSecondBatch();
+  const { master, test: first, starts } = await scheduled('quiz', 'Twice');
+  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: 'B' };
+  const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
+  const shown = async () => {
+    const { tests } = await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' });
+    return tests.filter(({ title }) => title === 'Twice').map(({ starts }) => starts!.slice(11, 16));
+  };
+  assert.deepEqual(await shown(), ['10:00']);
+  setClock(starts + 90 * minute);
+  assert.deepEqual(await shown(), ['17:00']);
+  assert.equal((await start(first)).state, 'early');
+  setClock(starts + 7.5 * 60 * minute);
+  assert.equal((await start(first)).state, 'running');
+  assert.deepEqual(await shown(), ['17:00']);
+  await assert.rejects(lena.tests().takers({ ...results, test: second }), refused(2000));
 });

@@ -81,12 +81,17 @@ test('a branch that was added before anybody could open it gets administrators',
   database.close();
 });
 
-test('each batch that a student is in keeps the attendance of the course, and the last one of who has left', () => {
+/** A database as it was before a step. */
+function before(step: string) {
   const address = newDatabase();
   const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
-  const { attendanceOfBatches, ...before } = steps;
-  for (const step of Object.values(before).slice(0, Object.keys(steps).indexOf('attendanceOfBatches')))
-    database.build(step);
+  const names = Object.keys(steps);
+  for (const name of names.slice(0, names.indexOf(step))) database.build(steps[name]!);
+  return database;
+}
+
+test('each batch that a student is in keeps the attendance of the course, and the last one of who has left', () => {
+  const database = before('attendanceOfBatches');
   database.build(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
@@ -102,11 +107,36 @@ test('each batch that a student is in keeps the attendance of the course, and th
       (31, 3, 1, 1, '2026-05-01', 1), (32, 3, 1, 2, '2026-04-01', 1);
     insert into lesson_attendance(account, subject, year, days) values
       (1, 1, 2025, 'XA'), (1, 1, 2026, 'XP'), (2, 1, 2026, 'AX'), (3, 1, 2026, 'LX');`);
-  database.build(attendanceOfBatches!);
+  database.build(steps.attendanceOfBatches!);
   const kept = database.all('select enrolment, year, days from batch_attendance order by enrolment, year', []);
   assert.deepEqual(
     (kept as object[]).map(row => Object.values(row).join(' ')),
     ['11 2025 XA', '11 2026 XP', '12 2025 XA', '12 2026 XP', '21 2026 AX', '31 2026 LX'],
+  );
+  database.close();
+});
+
+test('copies of a test know each other, and their questions too', () => {
+  const database = before('originsOfTests');
+  database.build(`
+    insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
+    insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
+    insert into learning_subject(id, branch, name, colour) values (1, 1, 'Physics', 'blue');
+    insert into test(id, learning_subject, type, title, text, options, master) values
+      (1, 1, 'O', 'Light', '', 4, null), (2, 1, 'O', 'Light', '', 4, 1), (3, 1, 'O', 'Light', '', 4, 1);
+    insert into test_question(id, test, text) values
+      (11, 1, ''), (12, 1, ''), (13, 1, 'Why?'), (21, 2, ''), (22, 2, ''), (31, 3, 'Why?'), (32, 3, 'Gone');`);
+  database.build(steps.originsOfTests!);
+  const origins = (table: string) =>
+    (database.all(`select id, origin from ${table} where origin is not null order by id`, []) as object[]).map(row =>
+      Object.values(row).join(' '),
+    );
+  assert.deepEqual(
+    [origins('test'), origins('test_question')],
+    [
+      ['2 1', '3 1'],
+      ['21 11', '22 12', '31 13'],
+    ],
   );
   database.close();
 });

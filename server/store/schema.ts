@@ -49,7 +49,7 @@ import { seats } from './seats.ts';
 import { settings } from './settings.ts';
 import { signin } from './signin.ts';
 import { suggestions } from './suggestions.ts';
-import { tests } from './tests.ts';
+import { originsOfTests, tests } from './tests.ts';
 import { timetable } from './timetable.ts';
 import { videos } from './videos.ts';
 import { website } from './website.ts';
@@ -144,4 +144,5 @@ export const steps: Record<string, string> = {
   mailings,
   surcharges,
   attendanceOfBatches,
+  originsOfTests,
 };

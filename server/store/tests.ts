@@ -30,3 +30,21 @@ create table test_choice(
   given integer not null default 0, arrived integer, primary key (sheet, question)) without rowid;
 create index test_choice_of on test_choice(question);
 `;
+
+/**
+ * What several batches were given is one test for a student who is in them. "origin" is the test that it was copied from,
+ * and of a question the one there: that stays known when the test for staff is deleted.
+ */
+export const originsOfTests = `
+alter table test add column origin integer;
+create index test_by_origin on test(origin) where origin is not null;
+update test set origin = master where master is not null;
+alter table test_question add column origin integer;
+with asked as (
+  select id, test, text, options, row_number() over (partition by test, text, options order by id) place
+  from test_question)
+update test_question set origin = o.id
+  from asked c join test t on t.id = c.test
+    join asked o on o.test = t.master and o.text = c.text and o.options = c.options and o.place = c.place
+  where c.id = test_question.id;
+`;
