@@ -212,4 +212,9 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   // The class of last year names whom to ask.
   await his.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
   await expect(ravi.page.getByText(/has ended. Asha Rao can promote/)).toBeVisible();
+  // A child who waits there reads the newest days of that year first.
+  const kiran = await phone('9000000003', /Kiran Das/);
+  const theirs = await kiran.go('Erp');
+  await theirs.getByRole('button', { name: /^Attendance/ }).click();
+  await expect(theirs.getByRole('status').filter({ hasText: `Mar - ${next!.starts.slice(0, 4)}` })).toBeVisible();
 });

@@ -119,13 +119,15 @@ function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
       : html`<p class="none">No Absent</p>`;
   };
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  // Whoever waits for the next class still has the days of the session that is over.
+  const newest = schoolDay() < ends ? schoolDay() : ends;
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(last),
     about: isStudent ? (todays[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
-    details: () => attendanceMonths(months, schoolDay().slice(0, 7)),
+    details: () => attendanceMonths(months, newest.slice(0, 7)),
   });
 }
 

@@ -55,16 +55,18 @@ export interface Month {
   title: string;
   view(): TemplateResult;
 }
-/** One month at a time; after the last comes the first. */
+/** One month at a time, at first the running one; after the last comes the first. */
 export function createMonths() {
-  const shown = store({ key: '' });
-  return (months: readonly Month[], start: string) => {
+  const chosen = store({ key: '', in: '' });
+  return (months: readonly Month[], running: string) => {
+    // What was chosen in another month is no wish of today.
+    const wanted = chosen.in === running ? chosen.key : running;
     const at = Math.max(
       0,
-      months.findIndex(({ key }) => key === (shown.key || start)),
+      months.findIndex(({ key }) => key === wanted),
     );
     const step = (by: number) => () => {
-      shown.key = months[(at + by + months.length) % months.length]!.key;
+      Object.assign(chosen, { key: months[(at + by + months.length) % months.length]!.key, in: running });
     };
     const month = months[at];
     return month
