@@ -2,7 +2,7 @@ import { classService } from '../contract/services/classes.ts';
 import { driveService } from '../contract/services/drive.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, expect, test } from './fixture.ts';
+import { expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
   const nina = await phone('9000000008', 'Nina Paul');
@@ -211,9 +211,12 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   // Nobody may have been absent yet this month.
   const absences = home.getByRole('list', { name: 'Absent on' }).or(home.getByText('No Absent', { exact: true }));
   await expect(absences).toBeVisible();
-  await home.getByRole('button', { name: /^Calendar: Parents' meeting on/ }).click();
-  // It is in two days.
-  if (dayFrom(2).slice(0, 7) !== dayFrom().slice(0, 7)) await home.getByRole('button', { name: 'Next month' }).click();
+  const meeting = home.getByRole('button', { name: /^Calendar: Parents' meeting on/ });
+  await meeting.click();
+  // It is in two school days.
+  const [, month] = / on \d\d (\w+)/.exec((await meeting.getAttribute('aria-label'))!)!;
+  const shown = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
+  if (!(await shown.innerText()).startsWith(month!)) await home.getByRole('button', { name: 'Next month' }).click();
   await expect(home.getByRole('row', { name: /Parents' meeting .* Event/ })).toBeVisible();
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();

@@ -1,10 +1,8 @@
 /** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
 import { takeTeachersAlong } from '../domain/chat.ts';
-import { indianTime, now } from '../domain/clock.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
-
-const day = 24 * 60 * 60_000;
+import { momentAgo } from './past.ts';
 
 /** The account of a person in a branch, by first name. */
 const member = (branch: number, name: string) =>
@@ -27,12 +25,11 @@ const join = (group: number, branch: number, names: string) => {
 };
 
 /**
- * Lines as "days ago, hour:minute, who: text". "who>whom" writes to one member.
+ * Lines as "school days ago, hour:minute, who: text". "who>whom" writes to one member.
  */
 function talk(group: number, branch: number, lines: string) {
-  const midnight = Math.floor((now() + indianTime) / day) * day - indianTime;
   for (const line of lines.trim().split('\n')) {
-    const [, days, hour, minute, who = '', whom, text] = /^\s*(\d+) (\d+):(\d+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
+    const [, days, time = '', who = '', whom, text] = /^\s*(\d+) (\S+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
     const { id, role } = member(branch, who);
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, addressee, time) values (?, ?, ?, ?, '', ?, ?)`,
@@ -41,7 +38,7 @@ function talk(group: number, branch: number, lines: string) {
       role,
       text,
       whom ? member(branch, whom).id : null,
-      midnight - Number(days) * day + (Number(hour) * 60 + Number(minute)) * 60_000,
+      momentAgo(Number(days), time),
     );
   }
 }
@@ -110,7 +107,7 @@ const classTalk = `
   3 15:10 Isha: What a day. Thank you all for cheering so loudly.
   3 18:45 Meera: When do we get the photos?
   3 19:00 Isha>Meera: On Monday, on the Share page.
-  2 09:20 Ravi: The parents' meeting is on Saturday from 10 to 1.
+  2 09:20 Ravi: The parents' meeting is from 9 to 1, the calendar has the day.
   2 16:05 Ravi: Homework: learn the rules for multiplying fractions. We play the quiz tomorrow.
   2 18:30 Nina: Sir, is it for marks?
   2 18:34 Ravi>Nina: No, only for fame.

@@ -58,7 +58,7 @@ const greenfieldPosts: DemoPost[] = [
     page: 'Greenfield School',
     by: 'Asha Rao',
     hours: 22,
-    text: 'Parent-teacher meetings are on Saturday from 9 am to 1 pm, in all branches. Please come to your child’s classroom; the class teacher has your time slot. If Saturday does not suit you, write to office@greenfield.example.org and we will find another day.',
+    text: 'Parents’ meetings are from 9 am to 1 pm, in all branches; the day is in the calendar. Please come to your child’s classroom; the class teacher has your time slot. If it does not suit you, write to office@greenfield.example.org and we will find another day.',
     loves: 'Ravi Sen,Tara Sen',
     comments: [
       ['Meera Das', 'Can my grandmother come in place of my parents?'],

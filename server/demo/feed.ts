@@ -11,15 +11,16 @@ import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { tellOfTries } from '../domain/news.ts';
 import type { Member } from '../domain/people.ts';
+import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
-import { ago, momentAgo } from './past.ts';
+import { ago, momentAgo, schoolDayFrom } from './past.ts';
 
 const shift = (date: string, days: number) =>
   new Date(Date.parse(date) + days * 24 * 60 * 60_000).toISOString().slice(0, 10);
-/** "12 March" of so many days from today. */
+/** "12 March" of so many school days from today. */
 const spoken = (days: number) =>
-  new Date(shift(today(), days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
+  new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
 
 const accountOf = (branch: number, name: string) =>
   store.one<{ id: number }>(
@@ -29,7 +30,7 @@ const accountOf = (branch: number, name: string) =>
   )!.id;
 
 /**
- * Lines as "days ago hour:minute audience | title | text | file"; "{3}" is the day in three days, "\\n" a new line. The
+ * Lines as "school days ago hour:minute audience | title | text | file"; "{3}" is the third one after that, "\\n" a new line. The
  * file holds the same text.
  */
 function tell(type: OrgType, author: number, groups: Record<string, Group>, lines: string) {
@@ -89,7 +90,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillDrive(main, section.class, teacher);
 }
 
-/** Lines as "first day and last day from today, type, name". The office entered them some days before, or with the whole year. */
+/** Lines as "first and last school day from today, type, name". The office entered them some days before, or with the whole year. */
 function fillCalendar(type: OrgType, branch: number, lines: string) {
   const { organisation, account } = store.one<{ organisation: number; account: number }>(
     `select b.organisation, a.id account from branch b join account a on a.branch = b.id and a.role = 'A' where b.id = ?`,
@@ -98,14 +99,14 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   const office = { type, organisation, branch, account } as Caller;
   for (const line of lines.trim().split('\n')) {
     const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w) (.*)$/.exec(line)!;
-    const [starts, ends] = [first, last].map(days => shift(today(), Number(days))) as [string, string];
+    const [starts, ends] = [first, last].map(days => schoolDayFrom(Number(days))) as [string, string];
     ago(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
       addEntry(office, { name, type: kind, starts, ends, reach: 'B', audience: 'A' }),
     );
   }
 }
 
-/** Present on every day of the session so far but Sundays; absent or half a day as listed, in days before today. */
+/** Present on every day of the session so far but Sundays; absent or half a day as listed, in school days before today. */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
   const missed: Record<string, Record<number, string>> = {
@@ -120,10 +121,10 @@ function fillAttendance(branch: number) {
     const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
     for (let date = session.starts; date < today(); date = shift(date, 1))
-      days = withLetter(days, new Date(date).getUTCDay() === 0 ? 'X' : present, date, session.starts);
+      days = withLetter(days, weekdayOf(date) ? present : 'X', date, session.starts);
     sessionRegister(session).write(id, days);
     for (const [days, letter] of Object.entries(own)) {
-      if (shift(today(), -Number(days)) >= session.starts) {
+      if (schoolDayFrom(-Number(days)) >= session.starts) {
         ago(Number(days), '11:30', () =>
           take(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
@@ -132,7 +133,7 @@ function fillAttendance(branch: number) {
   }
 }
 
-/** Of two subjects in the last weeks, for a batch whose first student missed some lessons. */
+/** Of two subjects in the last weeks, for a batch whose first student missed some lessons: the second last, say. */
 function fillLessons(branch: number) {
   const lena = accountOf(branch, 'Lena');
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
@@ -142,16 +143,21 @@ function fillLessons(branch: number) {
      where e.section = ? and e.ended = 0`,
     section,
   );
-  const missed: Record<string, readonly number[]> = { Chemistry: [9], Mathematics: [4, 18] };
+  const missed: Record<string, readonly number[]> = { Chemistry: [4], Mathematics: [1, 8] };
+  const lastWeeks = Array.from({ length: 24 }, (_, before) => before + 1);
   for (const [name, absences] of Object.entries(missed)) {
     const subject = store.one<Named>(
       'select id, name from subject where branch = ? and name = ? order by id',
       branch,
       name,
     )!;
-    for (const days of [25, 23, 18, 16, 11, 9, 4, 2]) {
+    const weekdays = store.all<{ weekday: number }>('select weekday from slot where subject = ?', subject.id);
+    const lessons = lastWeeks.filter(days =>
+      weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-days))),
+    );
+    for (const [before, days] of lessons.entries()) {
       ago(days, '18:30', () => {
-        const letter = ({ id }: Named) => (id === lena && absences.includes(days) ? 'A' : 'P');
+        const letter = ({ id }: Named) => (id === lena && absences.includes(before) ? 'A' : 'P');
         take(lessonRegister(section, subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
       });
     }
@@ -237,7 +243,7 @@ const schoolDays = `
   -3 -3 E Sports day
   2 2 E Parents' meeting
   9 10 H Mid-term holidays
-  16 16 W Working Saturday
+  16 16 W Lessons on the bank holiday
   33 33 E Annual Day`;
 const coachingDays = `
   -24 -24 E Open day
