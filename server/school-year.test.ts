@@ -228,6 +228,7 @@ test('a bus, an assignment and an exam are for those who still wait in last year
   const [route] = (await mohan.routes()).routes;
   const assignments = ravi().service(assignmentService);
   const [subject] = (await ravi().service(courseService).subjects()).subjects;
+  assert.equal(subject!.classes, `7,${late}`);
   const exams = ravi().service(examService);
   const day = today();
   const times = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };

@@ -150,6 +150,14 @@ export function fillCourses({ main, summit }: { main: number; summit: number }) 
     main,
   )!.id;
   fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, 'E'), studied: seven });
+  // The next year has begun as a copy of this one.
+  store.run(
+    `insert into subject_class(learning_subject, class) select l.learning_subject, k.id from subject_class l
+       join class k on k.name = '7' and k.academic_session = (
+         select max(y.id) from academic_session y join class c on c.branch = y.branch where c.id = l.class)
+     where l.class = ?`,
+    seven,
+  );
   store.run(
     `insert into subject_author(learning_subject, account) select id, ? from learning_subject where name = 'English'`,
     accountOf('9000000013', 'Joseph', main, 'E'),

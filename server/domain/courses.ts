@@ -49,6 +49,10 @@ const one = <Row>(caller: Caller, sql: string, more = {}) => store.one<Row>(sql,
 
 /** The classes of the running session; those of a coaching institute belong to none. */
 const current = '(k.academic_session = :session or k.academic_session is null)';
+/** On the first days of a year also those of the last one, as long as students wait there to be promoted. */
+const studying = `(${current} or k.id in (select class from (${leftBehind}) w))`;
+const withYear = `k.name || coalesce((
+  select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
 const chapters = 'chapter c join learning_subject s on s.id = c.learning_subject';
 
 /* The records that ids stand for. */
@@ -136,8 +140,8 @@ export const writtenSubjects = (caller: Caller) =>
     caller,
     `select s.id, s.name, '@@' || s.colour colour, (select count(*) ${ofSubject}) chapters,
        ${inSubject('F')} files, ${inSubject('V')} videos,
-       (select json_group_array(name) from (select k.name from subject_class l join class k on k.id = l.class
-         where l.learning_subject = s.id and ${current} order by k.position, k.id) n) classes,
+       (select json_group_array(name) from (select ${withYear} name from subject_class l join class k on k.id = l.class
+         where l.learning_subject = s.id and ${studying} order by k.academic_session <> :session, k.position, k.id) n) classes,
        (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
          join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id) n) authors
      from learning_subject s where ${subjectFor(caller)} order by s.id`,
@@ -150,15 +154,13 @@ export const writtenSubjects = (caller: Caller) =>
     }),
   );
 
-/** The classes that study at least one of the caller's subjects, also those of last year where students still wait. */
+/** The classes that study at least one of the caller's subjects. */
 export const studyingClasses = (caller: Caller) =>
   all<{ id: number; name: string }>(
     caller,
-    `select k.id, k.name || coalesce(' (' || y.name || ')', '') name
-     from class k left join academic_session y on y.id = k.academic_session and y.id <> :session
-     where (${current} or k.id in (select class from (${leftBehind}) w)) and exists (select 1 from subject_class l
+    `select k.id, ${withYear} name from class k where ${studying} and exists (select 1 from subject_class l
        join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${subjectFor(caller)})
-     order by y.id is not null, k.position, k.id`,
+     order by k.academic_session <> :session, k.position, k.id`,
   );
 
 export function studiedSubjects(caller: Caller) {

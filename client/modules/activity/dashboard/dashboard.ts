@@ -153,7 +153,8 @@ function calendarTile(entries: readonly CalendarRow[]) {
     details: () =>
       calendarMonths(
         keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
-        schoolDay().slice(0, 7),
+        // A month without entries has none to show: the next one that has, not what was a year ago.
+        keys.find(key => key >= schoolDay().slice(0, 7)) ?? '',
       ),
   });
 }
