@@ -178,7 +178,7 @@ test('a student who is held back for dues sees the Activity page alone', async (
   await expect(home.getByRole('heading', { name: 'ERP' })).toBeVisible();
 });
 
-test('a coaching institute has its timetable and its branches', async ({ phone, server }) => {
+test('a coaching institute has its timetable and its branches', async ({ phone }) => {
   const [omar, lena] = await Promise.all([phone('9000000009', 'Omar Khan'), phone('9000000010', 'Lena Voss')]);
   const [home, hers] = await Promise.all([
     enter(omar, {
@@ -246,10 +246,8 @@ test('a coaching institute has its timetable and its branches', async ({ phone, 
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
-  const morning = Date.now() + 86_400_000;
-  await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
-  await omar.page.clock.setSystemTime(morning);
-  await omar.frame('/notification/').evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await omar.moveTo(Date.now() + 86_400_000);
+  await omar.takeUp('/notification/');
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });
 

@@ -62,13 +62,8 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
 });
 
 /** So many mornings later, for a phone and the server. A school year ends in March: then the nights lead back. */
-async function sleep({ page, server }: Person, nights: number) {
-  const morning = Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000);
-  await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
-  await page.clock.setSystemTime(morning);
-}
-const takeUp = (person: Person) =>
-  person.frame('/chat/').evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+const sleep = (person: Person, nights: number) =>
+  person.moveTo(Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000));
 
 test('a sheet that stayed open overnight says nothing of the new day', async ({ phone }) => {
   const ravi = await phone('9000000002', /Greenfield/);
@@ -88,7 +83,7 @@ test('a sheet that stayed open overnight says nothing of the new day', async ({ 
   // Who takes up the phone before that finds the new sheet at once.
   await nina.click();
   await sleep(ravi, 2);
-  await takeUp(ravi);
+  await ravi.takeUp('/chat/');
   await expect(nina).toBeChecked();
 });
 
@@ -159,7 +154,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
   // Her phone still shows that screen when she comes the next day.
   await isha.page.clock.install();
   await sleep(isha, 1);
-  await takeUp(isha);
+  await isha.takeUp('/chat/');
   await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
 

@@ -455,3 +455,15 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await office.getByRole('button', { name: 'Check Nina Paul' }).waitFor();
   await expect(office.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
 });
+
+test('in the morning a list of exams that stayed open has none of the day before', async ({ phone }) => {
+  const nina = await phone('9000000008', 'Nina Paul');
+  await nina.page.clock.install();
+  const exams = await openExams(nina);
+  const over = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
+  await expect(over).toBeVisible();
+  await nina.moveTo(Date.now() + 86_400_000);
+  await nina.takeUp('/lms/');
+  await expect(over).toHaveCount(0);
+  await expect(exams.getByRole('button', { name: start })).toBeVisible();
+});

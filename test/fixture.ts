@@ -158,6 +158,16 @@ export class Person {
     return this.page.frames().find(frame => frame.url().includes(part))!;
   }
 
+  /** It becomes another moment, for the server and for this phone, whose clock was installed. */
+  async moveTo(time: number) {
+    await fetch(`${this.server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
+    await this.page.clock.setSystemTime(time);
+  }
+  /** Looks at the page of a module again, which was open all the time. */
+  takeUp(part: string) {
+    return this.frame(part).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  }
+
   /** The server hears the next call to an address, and its reply is lost on the way. */
   loseReply(address: string) {
     const lose = async (route: Route) => {

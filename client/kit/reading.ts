@@ -1,7 +1,7 @@
 /**
  * Something that the server tells. Of two readings the newer one counts; what is on view stays until the next one is
- * there, also when that fails. Once a save has ended, well or badly, what is on view is read anew, and the rest when it
- * comes on view: no screen has to know what its saves change elsewhere.
+ * there, also when that fails. Once a save has ended, well or badly, or another day has begun, what is on view is read
+ * anew, and the rest when it comes on view: no screen has to know what its saves change elsewhere.
  *
  *   const questions = createReading<readonly Question[]>();
  *   void questions.open(async () => (await ask(server.openQuestions()))?.questions);
@@ -9,7 +9,7 @@
  */
 import type { TemplateResult } from 'lit-html';
 import { connection } from '../frame/server.ts';
-import { savesEnded } from '../remote/client.ts';
+import { changesSoFar } from '../remote/client.ts';
 import { isBusy, unnoticed } from './ask.ts';
 import { blankRows } from './blank.ts';
 import { isDrawing, redraw, store } from './draw.ts';
@@ -22,20 +22,20 @@ export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let turn = 0;
-  /** The saves that had ended when it was asked for. */
+  /** The changes until it was asked for. */
   let known = 0;
 
   /** Answers whether it came. */
   async function read(next = source) {
     source = next;
     const asked = ++turn;
-    const ended = savesEnded();
-    known = ended;
+    const before = changesSoFar();
+    known = before;
     state.failed = false;
     const value = await next?.();
     if (asked !== turn) return false;
     // A save that ended meanwhile is on view already: this may be from before it, and the next reading follows.
-    if (value !== undefined && state.value !== undefined && ended !== savesEnded()) {
+    if (value !== undefined && state.value !== undefined && before !== changesSoFar()) {
       redraw();
       return true;
     }
@@ -45,10 +45,10 @@ export function createReading<Value>() {
   }
   const refresh = () => read();
   function freshen() {
-    const isOld = known !== savesEnded() && source && state.value !== undefined;
+    const isOld = known !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // Its screen may ask for it as well.
-    queueMicrotask(() => known === savesEnded() || unnoticed(refresh));
+    queueMicrotask(() => known === changesSoFar() || unnoticed(refresh));
   }
   return {
     get value() {

@@ -6,13 +6,14 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
-import { savesEnded } from '../remote/client.ts';
+import { changesSoFar, countChange } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
 import { giveUp, isBusy, saved, unnoticed } from './ask.ts';
 import { backButton } from './back-button.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
 import { type IconName, icon } from './icons.ts';
+import { onNewDay } from './new-day.ts';
 import { room } from './room.ts';
 import { settings } from './settings.ts';
 import { cameOnView, guardTaps, isRepeated } from './taps.ts';
@@ -128,7 +129,7 @@ const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title
 export function go(screen: Screen, record: string | false = false) {
   if (top().screen === screen || (isRepeated() && nameOf(top().screen) === nameOf(screen))) return;
   closeLayers();
-  stack.push({ key: ++keys, screen, known: savesEnded(), from: document.activeElement });
+  stack.push({ key: ++keys, screen, known: changesSoFar(), from: document.activeElement });
   if (WEB) top().record = record;
   tell('leaveScreen');
   syncShell();
@@ -211,7 +212,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const { from } = stack[at]!;
   closeLayers();
   while (stack.length > at) stack.pop()!.screen.left?.();
-  Object.assign(top(), { returns: true, known: savesEnded() });
+  Object.assign(top(), { returns: true, known: changesSoFar() });
   tell('leaveScreen');
   top().screen.again?.();
   syncShell();
@@ -387,10 +388,10 @@ function content(screen: Screen, first: boolean) {
   }
 }
 
-/** What a save changed is on view once it has ended, also when its reply was lost or the person has left. */
+/** What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another day. */
 function freshen(entry: Entry) {
-  if (entry.known === savesEnded() || isBusy() || !connection.online) return;
-  entry.known = savesEnded();
+  if (entry.known === changesSoFar() || isBusy() || !connection.online) return;
+  entry.known = changesSoFar();
   queueMicrotask(() => unnoticed(() => entry.screen.again?.()));
 }
 
@@ -415,12 +416,16 @@ const layerOf = (layer: Layer) => html`
 
 /** Draws the page from its first screen on. */
 export function startScreens(home: Screen) {
-  stack.push({ key: ++keys, screen: home, known: savesEnded() });
+  stack.push({ key: ++keys, screen: home, known: changesSoFar() });
   mount(document.getElementById('app')!, () => {
     makeRoom();
     return html`
       ${repeat(stack, entry => entry.key, screenOf)}
       ${repeat(layers, layer => layer.key, layerOf)}`;
+  });
+  onNewDay(() => {
+    countChange();
+    redraw();
   });
   guardTaps(shell);
   window.addEventListener('keydown', moveByArrow);

@@ -48,11 +48,11 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 /** Whether it is a call that saves something: the page waits for its end. */
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
-/** How many saves have ended, well or badly: whatever was read before them can be old. */
-let ended = 0;
-export const savesEnded = () => ended;
-const countEnded = () => {
-  ended++;
+/** Counts what makes old whatever was read before: saves that have ended, well or badly, and days that have begun. */
+let changes = 0;
+export const changesSoFar = () => changes;
+export const countChange = () => {
+  changes++;
 };
 
 /** `context` gives the values that the page's open account supplies. */
@@ -85,7 +85,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
       const call = send(...given);
       sent.set(call, repeats(method));
       // What goes on in the background changes nothing that is on view.
-      if (!repeats(method) && !given[1]?.silent) call.then(countEnded, countEnded);
+      if (!repeats(method) && !given[1]?.silent) call.then(countChange, countChange);
       return call;
     };
   };

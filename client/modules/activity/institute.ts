@@ -13,6 +13,7 @@ import { newest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
+import { onNewDay } from '../../kit/new-day.ts';
 import { refresher } from '../../kit/refresh.ts';
 
 type HomeReply = SchoolHome | CoachingHome;
@@ -91,8 +92,6 @@ function takeDues({ mayEnter }: HomeReply) {
 
 /** The server's own answer is newer than the kept one, whichever comes first. */
 let answered = false;
-/** The day of that answer: earnings and expenses are those of one day. */
-let answeredOn = '';
 /** What the device keeps of the last answer: the reply as it came, and its day. */
 async function takeKept() {
   const [, home] = await sql([
@@ -131,7 +130,6 @@ export async function loadInstitute(session = picked()) {
   institute.loading = false;
   if (!reply) return undefined;
   answered = true;
-  answeredOn = day;
   take(reply, day, session);
   takeDues(reply);
   // The next start shows the running session again.
@@ -149,9 +147,5 @@ export const refreshInstitute = refresher(() => loadInstitute(), { always: true 
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), takeKept()]);
 
-/** Whoever comes to an office where the home stayed open overnight finds the figures of that day. */
-function renewOvernight() {
-  if (!document.hidden && answered && answeredOn !== schoolDay()) void refreshInstitute();
-}
-document.addEventListener('visibilitychange', renewOvernight);
-setInterval(renewOvernight, 60_000);
+// Whoever comes to an office where the home stayed open overnight finds the figures of that day.
+onNewDay(refreshInstitute);

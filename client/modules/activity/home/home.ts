@@ -11,7 +11,7 @@ import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
 import { type CounterEntry, type EntryName, shown, type TabEntry } from '../entries.ts';
 import { refreshFeed, showKind } from '../feed/feed.ts';
-import { institute, loadInstitute } from '../institute.ts';
+import { institute, loadInstitute, refreshInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
 import { chooseSession } from './sessions.ts';
 
@@ -123,7 +123,7 @@ export const home: Screen = {
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
   /** What was done there counts here. */
-  again: () => isStudent || loadInstitute(),
+  again: () => isStudent || refreshInstitute(),
   view() {
     const open = openTab();
     return html`

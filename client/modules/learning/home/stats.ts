@@ -3,6 +3,7 @@ import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
+import { onNewDay } from '../../../kit/new-day.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { courses } from '../courses/server.ts';
 
@@ -20,3 +21,5 @@ export const loadStats = refresher(
   },
   { always: true },
 );
+// An exam or an assignment that ended in the evening waits no more.
+onNewDay(loadStats);
