@@ -263,6 +263,9 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await share.getByLabel('Email Address').fill('abc@gmail.com');
   await save.click();
   await expect(maya.page.getByText('Enter valid Email ID')).toBeVisible();
+  await share.getByLabel('Email Address').fill(`${'maya'.repeat(10)}@example.org`);
+  await save.click();
+  await expect(share.getByText('Maximum allowed lentgh - 50')).toBeVisible();
   await share.getByLabel('Email Address').fill('maya@family.photography');
   await save.click();
   await expect(maya.page.getByText('Updated Successfully')).toBeVisible();

@@ -1,6 +1,7 @@
 /** Asks a person once to confirm the e-mail address that the institute writes to. */
 import { html } from 'lit-html';
 import { isMail } from '../../../contract/addresses.ts';
+import { mail } from '../../../contract/rules.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
 import { texts } from '../../kit/messages.ts';
@@ -13,6 +14,8 @@ const form = createForm([
     name: 'email',
     label: 'Email Address',
     placeholder: 'Email Address',
+    kind: 'mail',
+    rule: mail(0, 50),
     check: problemOf,
     changed: () => clear('none'),
   },
