@@ -9,7 +9,7 @@ import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { fullName, wholeName } from './names.ts';
 import { leftBehind, placeOf } from './places.ts';
-import { placeOfPupil } from './pupils.ts';
+import { placesOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
@@ -201,10 +201,11 @@ export const studentsOf = (group: Group): Named[] =>
     }));
 /** Whether the caller teaches a student in a class. */
 export function teaches(caller: Caller, student: number, of: number) {
-  const place = placeOfPupil(student, of);
-  const group = place && classGroupOf(caller, place);
-  // Two branches can both have students in a class without sections.
-  return !!group && peopleOf(group, everListed, String(student)).length > 0;
+  return placesOfPupil(student, of).some(place => {
+    const group = classGroupOf(caller, place);
+    // Two branches can both have students in a class without sections.
+    return !!group && peopleOf(group, everListed, String(student)).length > 0;
+  });
 }
 /** The place whose group it is, as `places.ts` names it. */
 export const placeIdOf = ({ class: classId, section }: Pick<Group, 'class' | 'section'>) =>

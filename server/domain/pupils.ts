@@ -1,23 +1,26 @@
-/** A student with the place that the student has in a class: what is marked and rated belongs to that. */
+/** A student in a class: what is marked and rated belongs to that, also where the student is in several batches of it. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
 export interface Pupil {
   id: number;
   class: number;
-  section: number | null;
 }
 export const pupilOf = (student: number, of: string | number | null) =>
   store.one<Pupil>(
-    'select account id, class, section from enrolment where account = ? and class = ? and ended = 0',
+    'select account id, class from enrolment where account = ? and class = ? and ended = 0',
     student,
     of,
   );
-/** The place, as `places.ts` names it. */
-export function placeOfPupil(student: number, of: number) {
-  const pupil = pupilOf(student, of);
-  return pupil && String(pupil.section ?? `c${pupil.class}`);
-}
+/** Where the student is listed, as `places.ts` names it. */
+export const placesOfPupil = (student: number, of: number) =>
+  store
+    .all<{ section: number | null }>(
+      'select section from enrolment where account = ? and class = ? and ended = 0',
+      student,
+      of,
+    )
+    .map(({ section }) => String(section ?? `c${of}`));
 
 /**
  * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
@@ -27,7 +30,7 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
   const pupil = pupilOf(account, classId);
   if (!pupil || has(pupil)) return pupil;
   const before = store.one<Pupil>(
-    `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
+    `select e.account id, e.class from enrolment e join academic_session y on y.id = e.academic_session
      where e.account = ? and e.ended = 0 and y.shown_to_students = 1 and y.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by y.starts desc limit 1`,
@@ -41,8 +44,7 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
 export const ownPupils = (caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] =>
   caller.type === 'C'
     ? store.all<Pupil>(
-        `select account id, class, min(section) section from belongs
-         where account = ? and academic_session is null group by account, class order by class`,
+        `select distinct account id, class from belongs where account = ? and academic_session is null order by class`,
         caller.account,
       )
     : [ownPupil(caller, has)].flatMap(pupil => pupil ?? []);

@@ -6,7 +6,7 @@ import { markService, memberResultService, resultService } from '../../contract/
 import { meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type Acting, actAs, joinSecondBatch, openDemo } from '../testing.ts';
 
 beforeEach(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -147,4 +147,18 @@ test('ratings are read once their meeting is published', async () => {
     [news?.title, news?.text],
     [`PTM Report@${cycle.id}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],
   );
+});
+
+test('whoever teaches one of the batches in which a student learns a course corrects the marks', async () => {
+  const { late, morning } = await joinSecondBatch();
+  store.run('delete from slot where section = ?', morning);
+  store.run('delete from chat_member where chat_group in (select id from chat_group where section = ?)', morning);
+  const teacher = actAs('9000000002', ({ type }) => type === 'C');
+  const { exam, subject, student } = await sheetOf(teacher, 'Science 11 Late');
+  const marks = teacher.service(markService);
+  const sheet = { section: late, exam, subject: subject('Physics') };
+  await marks.addMarks({ ...sheet, ids: [student('Lena')], records: [], marks: [31], absent: [false] });
+  const own = async () => (await marks.marks(sheet)).marks.find(({ id }) => id === student('Lena'))!;
+  await marks.changeMarks({ records: [(await own()).record], marks: [37], absent: [false] });
+  assert.equal((await own()).marks, '37');
 });
