@@ -84,8 +84,6 @@ export const partsOf = (exam: Pick<Exam, 'id'>) =>
      where p.exam = ? order by c.position, c.id, p.id`,
     exam.id,
   );
-const sectionOfStudent = `(select e.section from enrolment e where e.account = t.account and e.class = p.class and e.ended = 0
-  order by e.id desc limit 1)`;
 interface ExamPlace {
   class: number;
   className: string;
@@ -93,14 +91,25 @@ interface ExamPlace {
   /** Of the section, where there is one. */
   name: string | null;
 }
-/** The sections whose students sit an exam; a class without sections stands for itself. */
+/**
+ * The sections whose students sit an exam; a class without sections stands for itself. A student of several batches is in
+ * the exam of one of them, if others of that sit it as well.
+ */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
-    `select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
-     from (select p.class, ${sectionOfStudent} section from exam_part p join exam_sitter t on t.part = p.id
-       where p.exam = ? and (cast(? as integer) is null or p.id = ?)) x
+    `with sitter as (
+       select p.class, t.account, e.section, count(*) over (partition by p.id, t.account) batches
+       from exam_part p join exam_sitter t on t.part = p.id
+         left join enrolment e on e.account = t.account and e.class = p.class and e.ended = 0
+       where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
+     sure as (select distinct class, section from sitter where batches = 1)
+     select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
+     from (select class, section from sure union select class, section from sitter s
+         where batches > 1 and not exists (
+           select 1 from sitter o join sure u on u.class = o.class and u.section = o.section
+           where o.account = s.account and o.class = s.class)) x
        join class c on c.id = x.class left join section b on b.id = x.section
-     group by x.class, c.id, b.id order by c.position, c.id, b.name`,
+     order by c.position, c.id, b.name`,
     exam.id,
     part,
     part,

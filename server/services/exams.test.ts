@@ -153,7 +153,21 @@ test('a student of two batches sits an exam once', async () => {
   const [part] = (await omar.classes({ exam })).parts;
   const { students: rows } = await omar.students({ exam, sections: '', subject: physics!.id, class: of.id });
   assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
-  assert.equal(rows.filter(({ name }) => name === 'Lena Voss').length, 2);
+  const own = rows.filter(({ name }) => name === 'Lena Voss');
+  assert.equal(own.length, 2);
+
+  // Those of either batch find her among theirs.
+  const sittings = actAs('9000000009').service(sittingService);
+  for (const { section } of own) {
+    const { students } = await sittings.sheets({ exam, section });
+    assert.ok(students.some(({ name }) => name === 'Lena Voss'));
+  }
+  // With her batch of the morning alone it is an exam of that one, with her alone one of both.
+  const places = async () => (await omar.classes({ exam })).parts[0]?.places;
+  assert.equal(await places(), 'Morning');
+  const at = { exam, subject: physics!.id, class: of.id };
+  await omar.changePart({ ...at, sections: [evening!], students: [own[0]!.key] });
+  assert.equal(await places(), 'Evening,Morning');
 });
 
 test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {

@@ -114,7 +114,7 @@ serve(sittingService, {
 
   sheets(_, { exam, section }) {
     return {
-      students: sitters(exam)
+      students: sitters(exam, section)
         .filter(student => section === '-1' || student.section === section)
         .map(({ id, name, admission, place }) => {
           const sheet = sheetOf(exam, id);
