@@ -99,41 +99,44 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
 }
 
 /** Each year has days of its own: last year's letter must not read as today's. */
-export function lessonRegister(batch: number | null, { id, name }: Named): Register {
+export function lessonRegister(batch: number | null, { id: subject, name }: Named): Register {
   const year = today().slice(0, 4);
-  const enrolment = '(select id from enrolment where account = ? and section = ?)';
+  const students = new Map(
+    store
+      .all<{ account: number; enrolment: number; days: string | null; hasOther: number }>(
+        `select e.account, e.id enrolment, l.days, exists (
+           select 1 from enrolment o join subject s on s.class = o.class
+           where o.account = e.account and o.id <> e.id and o.ended = 0 and s.name = :name) hasOther
+         from enrolment e left join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year = :year
+         where e.section = :batch and e.ended = 0`,
+        { batch, subject, name, year },
+      )
+      .map(student => [student.account, student]),
+  );
   return {
     starts: yearOfLessons(year).starts,
-    lesson: account => ({ id: `${id}-${batch}`, name: lessonName(account, batch, name) }),
-    read: account =>
-      store.one<{ days: string }>(
-        `select days from batch_attendance where enrolment = ${enrolment} and subject = ? and year = ?`,
-        account,
-        batch,
-        id,
-        year,
-      )?.days,
+    // Who has such lessons in another batch too hears in which it was.
+    lesson: account => ({
+      id: `${subject}-${batch}`,
+      name: students.get(account)!.hasOther ? `${name} (${nameOfBatch(batch)})` : name,
+    }),
+    read: account => students.get(account)?.days ?? undefined,
     write: (account, days) =>
       store.run(
-        `insert into batch_attendance(enrolment, subject, year, days) values (${enrolment}, ?, ?, ?)
+        `insert into batch_attendance(enrolment, subject, year, days) values (?, ?, ?, ?)
          on conflict(enrolment, subject, year) do update set days = excluded.days`,
-        account,
-        batch,
-        id,
+        students.get(account)!.enrolment,
+        subject,
         year,
         days,
       ),
   };
 }
-/** Who has such lessons in two batches hears in which it was. */
-const lessonName = (account: number, batch: number | null, subject: string) =>
+const nameOfBatch = (batch: number | null) =>
   store.one<{ name: string }>(
-    `select :subject || ' (' || ${batchName} || ')' name from section b join class c on c.id = b.class
-     where b.id = :batch and exists (
-       select 1 from belongs o join subject s on s.class = o.class
-       where o.account = :account and o.section <> b.id and s.name = :subject)`,
-    { account, batch, subject },
-  )?.name ?? subject;
+    `select ${batchName} name from section b join class c on c.id = b.class where b.id = ?`,
+    batch,
+  )!.name;
 const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
 const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
   write(account, withLetter(days, letter, today(), starts));

@@ -100,9 +100,8 @@ export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Enter
   });
 
 /** Those who are listed with a student; the other branches of an institute have the same classes. */
-const fellows = `select e.account from enrolment o join enrolment e on e.class = o.class and e.section is o.section
-    join account a on a.id = e.account
-  where o.account = @id and o.class = @class and o.ended = 0 and e.ended = 0
+const fellows = `select e.account from enrolment e join account a on a.id = e.account
+  where e.class = @class and e.section is @section and e.ended = 0
     and a.branch = (select branch from account where id = @id)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>

@@ -1,18 +1,19 @@
-/** A student in a class: what is marked and rated belongs to that, also where the student is in several batches of it. */
+/** A student with the place that the student has in a class: what is marked and rated belongs to that. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
 export interface Pupil {
   id: number;
   class: number;
+  section: number | null;
 }
 export const pupilOf = (student: number, of: string | number | null) =>
   store.one<Pupil>(
-    'select account id, class from enrolment where account = ? and class = ? and ended = 0',
+    'select account id, class, section from enrolment where account = ? and class = ? and ended = 0',
     student,
     of,
   );
-/** Where the student is listed, as `places.ts` names it. */
+/** Where a student of a class is listed, as `places.ts` names it: several batches of a course can be. */
 export const placesOfPupil = (student: number, of: number) =>
   store
     .all<{ section: number | null }>(
@@ -30,7 +31,7 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
   const pupil = pupilOf(account, classId);
   if (!pupil || has(pupil)) return pupil;
   const before = store.one<Pupil>(
-    `select e.account id, e.class from enrolment e join academic_session y on y.id = e.academic_session
+    `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
      where e.account = ? and e.ended = 0 and y.shown_to_students = 1 and y.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by y.starts desc limit 1`,
@@ -44,7 +45,8 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
 export const ownPupils = (caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] =>
   caller.type === 'C'
     ? store.all<Pupil>(
-        `select distinct account id, class from belongs where account = ? and academic_session is null order by class`,
+        `select account id, class, min(section) section from belongs
+         where account = ? and academic_session is null group by account, class order by class`,
         caller.account,
       )
     : [ownPupil(caller, has)].flatMap(pupil => pupil ?? []);
