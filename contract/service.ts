@@ -137,7 +137,7 @@ export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = Rep
   : never;
 
 /** What a call does to what is stored. */
-export type Effect = 'reads' | 'adds' | 'sets' | 'takesBack' | 'does';
+export type Effect = 'reads' | 'adds' | 'sets' | 'ensures' | 'takesBack' | 'does';
 export interface Method<P extends string = string, R = unknown, E extends Effect = Effect> {
   /** Its name on the wire. */
   readonly wire: string;
@@ -166,6 +166,11 @@ export const reads = method('reads');
 export const adds = method('adds');
 /** Says how something is from now on: whoever said otherwise meanwhile and says it again has a new wish. */
 export const sets = method('sets');
+/**
+ * Makes sure that something is so, as on or off: where it is already, nothing changes. So it is done each time: since a
+ * reply was lost, it may have become otherwise by a colleague, by another phone or by another method.
+ */
+export const ensures = method('ensures');
 /** Takes away what other methods of its service have added or set: whoever wants that again has a new wish. */
 export const takesBack = method('takesBack');
 /** Does none of these: it sends something, hands it in or signs somebody in. */

@@ -176,6 +176,13 @@ export class Person {
     };
     return this.page.route(address, lose, { times: 1 });
   }
+  /** Taps something that saves by a method of the wire, and its reply is lost. */
+  async saveUnheard(method: string, tap: () => Promise<unknown>) {
+    await this.loseReply(`**/*.${method}.dwr`);
+    const lost = this.page.waitForEvent('requestfailed', request => request.url().includes(`.${method}.`));
+    await tap();
+    await lost;
+  }
 }
 
 interface Tools {

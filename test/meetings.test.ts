@@ -1,3 +1,4 @@
+import { meetingService } from '../contract/services/meetings.ts';
 import { expect, test } from './fixture.ts';
 
 test('the office chooses the areas by which pupils are rated', async ({ phone }) => {
@@ -20,4 +21,74 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   await open();
   await expect(area('Reading')).toBeChecked();
   await expect(area('Homework')).not.toBeChecked();
+});
+
+test('ratings and cycles are as they were wished last, also when answers to the wishes before got lost', async ({
+  phone,
+}) => {
+  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const chat = await ravi.go('Chat');
+  const press = (name: string) => chat.getByRole('button', { name, exact: true }).first().click();
+  const open = async () => {
+    await press('Options, 7 B');
+    await press('PTM');
+    await chat.getByLabel('Subject').selectOption('English');
+  };
+  const nina = chat.getByRole('row', { name: /Nina Paul/ });
+  /** Under the first head. */
+  async function rate(value: string) {
+    await nina.getByRole('button').first().click();
+    const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
+    await pad.getByRole('button', { name: value, exact: true }).first().click();
+    await pad.getByRole('button', { name: 'Close' }).click();
+  }
+  const save = () => press('Save');
+  const said = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
+  await open();
+  await rate('3');
+  await ravi.saveUnheard('updateRating', save);
+  // The first try is nobody else's.
+  await rate('4');
+  await save();
+  await said('Updated Successfully');
+  const clear = async () => {
+    await rate('Clear');
+    await save();
+    await press('Back');
+    await open();
+    await expect(nina).not.toContainText(/[34]/);
+  };
+  await clear();
+  // What was rated, cleared and rated again is rated.
+  await rate('3');
+  await ravi.saveUnheard('updateRating', save);
+  await press('Back');
+  await press('Yes');
+  await open();
+  await expect(nina).toContainText('3');
+  await clear();
+  await rate('3');
+  await save();
+  await press('Back');
+  await open();
+  await expect(nina).toContainText('3');
+
+  const asha = await phone('9000000001', 'Asha Rao');
+  const meetings = asha.service(meetingService);
+  const first = async () => (await meetings.cycles()).cycles[0]!;
+  const home = await asha.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'PTM', exact: true }).click();
+  await home.getByRole('button', { name: 'Cycle', exact: true }).click();
+  const shown = home.getByRole('button', { name: 'Act, First meeting' });
+  await asha.saveUnheard('updateCycleStatus', () => shown.click());
+  await expect(shown).toHaveAttribute('aria-pressed', 'false');
+  const { id, name, record } = await first();
+  await meetings.switchCycle({ id, name, record, what: 'published', value: 'published', kind: 'B' });
+  await home.getByRole('button', { name: 'Back', exact: true }).click();
+  await home.getByRole('button', { name: 'PTM', exact: true }).click();
+  await home.getByRole('button', { name: 'Cycle', exact: true }).click();
+  await expect(shown).toHaveAttribute('aria-pressed', 'true');
+  await shown.click();
+  await expect.poll(async () => (await first()).published).toBe(false);
 });

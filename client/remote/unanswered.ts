@@ -56,8 +56,9 @@ const serviceOf = (address: string) => address.split('.')[0];
 const slotOf = ({ address, effect, entry }: Asked) =>
   effect === 'adds' && entry ? nameOf(`${address} ${entry}`) : undefined;
 
-export function keyFor(asked: Asked): string {
+export function keyFor(asked: Asked): string | undefined {
   const { words, address, effect, entry } = asked;
+  if (effect === 'ensures') return undefined;
   const byWords = nameOf(words);
   const slot = slotOf(asked);
   let key = '';

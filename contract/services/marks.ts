@@ -3,7 +3,7 @@
  * and whoever looks after them read the published results. A mark is -1 while there is none; in a subject that is marked
  * in grades it is the point of the grade.
  */
-import { as, type Reply, reads, service, sets, type Wired } from '../service.ts';
+import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { flag } from '../wire.ts';
 import { profile } from './people.ts';
 
@@ -29,12 +29,12 @@ export const markService = service('dwrChatService', {
     maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',
   }),
-  addMarks: sets(
+  addMarks: ensures(
     'createMarks',
     'staff',
     `section:classGroup exam:termExam subject:subject ids[] records[] ${values} $bid $otype`,
   ),
-  changeMarks: sets('updateMarks', 'staff', `records:mark[] ${values} $otype`),
+  changeMarks: ensures('updateMarks', 'staff', `records:mark[] ${values} $otype`),
 });
 
 /** A subject in the results of an exam. */

@@ -1,5 +1,5 @@
 /** Meetings with parents: the four areas that a session's pupils are rated by, and the cycles of a branch. */
-import { adds, as, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, ensures, reads, service, takesBack } from '../service.ts';
 
 export const areaCount = 4;
 
@@ -9,7 +9,7 @@ export const meetingService = service('dwrCoachingOVService', {
     areas: 'schRes: id name',
     chosen: 'subLst: chosen',
   }),
-  chooseAreas: sets('setBHead', 'meetings', '$session ids[] $hbid $otype'),
+  chooseAreas: ensures('setBHead', 'meetings', '$session ids[] $hbid $otype'),
   /** `open`: the one cycle that is rated in. `record` comes with the first switch. */
   cycles: reads('retrieveCycleList', 'meetings', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open:yes _ published:P/W',
@@ -17,10 +17,10 @@ export const meetingService = service('dwrCoachingOVService', {
   addCycle: adds('createCycle', 'meetings', 'name:words50 kind $session $bid $otype', {
     id: as<number>('lastInsertId'),
   }),
-  renameCycle: sets('updateCycle', 'meetings', 'name:words50 id:cycle $otype'),
+  renameCycle: ensures('updateCycle', 'meetings', 'name:words50 id:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'meetings', 'id:cycle $otype'),
   /** `what` names the field. */
-  switchCycle: sets(
+  switchCycle: ensures(
     'updateCycleStatus',
     'meetings',
     'value:open-Y|closed-N|published-P|withdrawn-W id:cycle kind record name $bid $hbid $otype what:open-E|published-A $eovid',

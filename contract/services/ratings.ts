@@ -2,7 +2,7 @@
  * Ratings for the meetings with parents: under four heads, from 1 to 5 in each subject. Teachers rate in the cycle that
  * is open; students and whoever looks after them read those that are published.
  */
-import { as, type Reply, reads, service, sets, type Wired } from '../service.ts';
+import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { profile } from './people.ts';
 
 interface RatedSubject {
@@ -25,12 +25,12 @@ export const ratingService = service('dwrChatService', {
   ratings: reads('getStuPtmMarks', 'staff', 'section:classGroup cycle:cycle subject:subject kind $bid $otype', {
     ratings: 'attList: id _ _ first second third fourth _ record',
   }),
-  addRatings: sets(
+  addRatings: ensures(
     'updateRating',
     'staff',
     `section:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`,
   ),
-  changeRatings: sets('updateRating1', 'staff', `records:rating[] ${values} type`),
+  changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${values} type`),
 });
 
 const reports = {

@@ -58,8 +58,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     /** The other subjects' scores, where there is room to read them. */
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
-  /** Whose scores went out with a save that had no answer: they count as changed, whatever stands there now. */
-  const doubted = new Set<string>();
+  /**
+   * Scores that went out with a save that had no answer, by their students: those count as changed, whatever stands there
+   * now, and what is stored of them is nobody else's.
+   */
+  const doubted = new Map<string, Scores>();
   const fill = (saved: readonly Omit<Score, 'name'>[]) => {
     doubted.clear();
     state.saved = students.map(({ id, name }) => ({ cells: blank, ...saved.find(one => one.id === id), id, name }));
@@ -72,7 +75,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   function isTold(typed: readonly Omit<ScoreRow, 'name'>[], newest: readonly Omit<ScoreRow, 'name'>[], seen: ScoreOf) {
     const others = newest.filter(one => {
       const mine = typed.find(({ id }) => id === one.id);
-      return mine && !isSame(one, mine) && !isSame(one, seen(one.id) ?? { cells: blank });
+      const known = [mine, seen(one.id) ?? { cells: blank }, doubted.get(one.id)];
+      return mine && !known.some(scores => isSame(one, scores));
     });
     if (!others.length) return false;
     const texts = others.map(
@@ -88,7 +92,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     writeDraft(
       draft(),
       rows.length
-        ? JSON.stringify(rows.map(({ id, cells, absent }) => ({ id, cells, absent, seen: savedOf(id) })))
+        ? JSON.stringify(
+            rows.map(({ id, cells, absent }) => ({ id, cells, absent, seen: savedOf(id), sent: doubted.get(id) })),
+          )
         : '',
     );
   const lay = (typed: readonly Omit<ScoreRow, 'name'>[]) =>
@@ -99,8 +105,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       }),
     );
   function takeDraft() {
-    const typed: (Omit<ScoreRow, 'name'> & { seen?: Scores })[] = JSON.parse(readDraft(draft()) || '[]');
+    const typed: (Omit<ScoreRow, 'name'> & { seen?: Scores; sent?: Scores })[] = JSON.parse(readDraft(draft()) || '[]');
     if (!typed.length) return;
+    for (const { id, sent } of typed) {
+      if (sent) doubted.set(id, sent);
+    }
     lay(typed);
     isTold(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
   }
@@ -177,7 +186,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       const record = records.get(row.id);
       return record ? { ...row, record } : row;
     });
-    for (const { id } of rows) doubted.add(id);
+    for (const row of rows) doubted.set(row.id, row);
     if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
     doubted.clear();
     keep([]);
