@@ -219,3 +219,85 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   expect(photos).toHaveLength(1);
   expect(photos[0]).not.toBe(files);
 });
+
+test('an exam is published and told of as its office wished last, whichever answers get lost', async ({ phone }) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const asha = await phone('9000000001', 'Asha Rao');
+  const nina = await phone('9000000008', 'Nina Paul');
+  const pageOf = async (person: Person) => {
+    const learning = await person.go('Learn');
+    const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
+    await learning.getByRole('button', { name: /^Assessment/ }).click();
+    return { learning, click };
+  };
+  const { learning: teacher, click } = await pageOf(ravi);
+  const choose = (name: string, label: string) =>
+    teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
+  const add = async () => {
+    await choose('Class', '7');
+    await choose('Subject', 'Science');
+    await click('Add');
+  };
+  await click('Add Assessment');
+  await teacher.getByRole('radio', { name: 'Exam' }).click();
+  await teacher.getByLabel('Assessment Title').fill('Seas');
+  await teacher.getByLabel('Start Date').fill(dayFrom());
+  await teacher.getByLabel('Time').first().fill('00:00');
+  await teacher.getByLabel('Time').last().fill('23:59');
+  await click('Save');
+  await add();
+  await click('Delete 7, Science');
+  await ravi.saveUnheard('delAsstPart', () => click('Yes'));
+  await expect(teacher.getByText('Nobody sits this exam yet')).toBeVisible();
+  await add();
+
+  await click('Advance, 7, Science');
+  const box = teacher.getByRole('checkbox', { name: 'Nina Paul' });
+  await box.click();
+  await click('Save');
+  await ravi.saveUnheard('updAsstPart', () => click('Yes'));
+  await box.click();
+  await click('Back');
+  await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
+  await click('Save');
+  await click('Yes');
+  await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
+  await click('Back');
+  await click('Questions');
+  await click('Add Section');
+  await teacher.getByLabel('Section', { exact: true }).fill('Part A');
+  await click('Save');
+  await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
+  await click('Add Question');
+  await choose('Marks', '1');
+  await teacher.getByLabel('Text').fill('Name a sea.');
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+
+  const office = await pageOf(asha);
+  const option = async (name: string) => {
+    await office.click('Options, Seas');
+    await office.click(name);
+  };
+  const given = async () => {
+    const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
+    return exams.some(({ title }) => title === 'Seas');
+  };
+  const announce = async () => {
+    await option('Publish & Notify');
+    await office.learning.getByLabel('Message').fill('Bring a map.');
+  };
+  await announce();
+  await asha.saveUnheard('asstNotify', () => office.click('Save'));
+  expect(await given()).toBe(true);
+  await office.click('Back');
+  await office.learning.getByRole('tab', { name: 'Published' }).click();
+  await option('UnPublish');
+  await office.click('Yes');
+  await expect.poll(given).toBe(false);
+  await office.learning.getByRole('tab', { name: 'Draft' }).click();
+  await announce();
+  await office.click('Save');
+  await expect(asha.page.getByText('Sent Successfully')).toBeVisible();
+  expect(await given()).toBe(true);
+});

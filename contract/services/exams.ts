@@ -6,6 +6,7 @@ import {
   adds,
   as,
   does,
+  ensures,
   type Row,
   reads,
   recordFromWire,
@@ -87,12 +88,12 @@ export const examService = service('dwrElearningService', {
   changeExam: sets('updAsstNew', 'staff', `exam:examDraft ${form}`),
   copyExam: adds('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
   deleteExam: takesBack('delAsst', 'staff', 'exam:examDraft'),
-  publishExam: sets('updAsstStat', 'staff', 'published:P/D exam:exam'),
+  publishExam: ensures('updAsstStat', 'staff', 'published:P/D exam:exam'),
   /** `publishes`: it does that too. */
   announceExam: adds('asstNotify', 'staff', 'publishes:P/D text:words1000 exam:exam $otype'),
-  publishResults: sets('updAsstRes', 'staff', 'flag:yes exam:exam'),
-  allowRechecks: sets('updAsstRchk', 'staff', 'flag:yes exam:exam'),
-  hideMarks: sets('updAsmtMrksFlg', 'staff', 'flag:yes exam:examDraft $otype'),
+  publishResults: ensures('updAsstRes', 'staff', 'flag:yes exam:exam'),
+  allowRechecks: ensures('updAsstRchk', 'staff', 'flag:yes exam:exam'),
+  hideMarks: ensures('updAsmtMrksFlg', 'staff', 'flag:yes exam:examDraft $otype'),
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
@@ -107,7 +108,7 @@ export const examService = service('dwrElearningService', {
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject class:class $eovid $otype', {
     students: 'schRes: id name admission section chosen:yes key=xd',
   }),
-  changePart: sets(
+  changePart: ensures(
     'updAsstPart',
     'staff',
     'exam:examDraft subject class:class sections[] students:student[] $eovid $bid $otype',

@@ -45,7 +45,9 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       if (await ask(call(), { cover: true, done })) await after();
     },
   });
-  const setPublished = (published: boolean) => () => exams.publishExam({ published, exam: key });
+  const publish = () => exams.publishExam({ published: true, exam: key });
+  // Whoever publishes it again with the same message tells the students once more.
+  const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
   const setResults = () => exams.publishResults({ flag: !results, exam: key });
   const setRechecks = () => exams.allowRechecks({ flag: !rechecks, exam: key });
   const hideMarks = () => exams.hideMarks({ flag: !marksHidden, exam: key });
@@ -61,8 +63,8 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
-      isDraft && publishes && item('Publish & Lock', setPublished(true)),
-      !isDraft && publishes && item('UnPublish', setPublished(false)),
+      isDraft && publishes && item('Publish & Lock', publish),
+      !isDraft && publishes && item('UnPublish', takeBack),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
       !isDraft &&
         publishes &&

@@ -93,15 +93,19 @@ function choiceView(choice: Choice) {
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
-/** `known`: the class, where the caller may add it. `changed` hears of a save. */
-export async function chooseStudents(pair: Pair, known: Class | undefined, changed: () => unknown) {
+/** `known`: the class, where the caller may add it. */
+export async function chooseStudents(pair: Pair, known: Class | undefined) {
   const { subject, class: classId, key: exam } = pair;
   const part = { exam, subject, class: classId };
   const sections = sectionsOf(pair, known);
-  const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });
-  const students = (await ask(call, { cover: true }))?.students;
-  if (!students) return;
-  const saved = new Set(students.filter(one => one.chosen).map(({ key }) => key));
+  async function read() {
+    const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });
+    const students = (await ask(call, { cover: true }))?.students;
+    return students && { students, saved: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
+  }
+  const found = await read();
+  if (!found) return;
+  const { students, saved } = found;
   const picked = new Set(pair.sections.split(','));
   const choice = store<Choice>({ sections, students, picked, saved, ticked: saved, formula: none });
   async function save() {
@@ -114,9 +118,7 @@ export async function chooseStudents(pair: Pair, known: Class | undefined, chang
       sections: [...new Set(chosen.map(({ section }) => section))],
       students: chosen.map(({ key }) => key),
     });
-    if (!(await ask(call, { done: texts.updated }))) return;
-    choice.saved = ticked;
-    await changed();
+    if (await ask(call, { done: texts.updated })) choice.saved = ticked;
   }
   go({
     title: 'Applicable for',
@@ -124,6 +126,8 @@ export async function chooseStudents(pair: Pair, known: Class | undefined, chang
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     leave: () => leaveUnsaved(() => isChanged(choice)),
+    // Whoever has taken a tick back after a lost reply has something to save again.
+    again: async () => Object.assign(choice, await read()),
     view: () => choiceView(choice),
   });
 }

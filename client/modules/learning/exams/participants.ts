@@ -59,28 +59,27 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   const form = createPairForm(state);
   async function load() {
     const reply = await ask(exams.classes({ exam }), { cover: true });
-    if (!reply) return false;
-    Object.assign(state, { classes: reply.classes, pairs: reply.parts, subjects: [] });
-    form.reset();
-    return true;
+    if (reply) Object.assign(state, { classes: reply.classes, pairs: reply.parts });
+    return !!reply;
   }
   async function add() {
     if (!form.isValid()) return;
     const { class: classId, subject } = form.values;
     const call = exams.addPart({ exam, class: classId, subject }, form);
     // Also when it was refused: only the first reply may have been lost.
-    if ((await ask(call)) || connection.online) await load();
+    if (!(await ask(call)) && !connection.online) return;
+    state.subjects = [];
+    form.reset();
   }
   async function remove(pair: Pair) {
     if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
     const { class: classId, subject } = pair;
-    if (await ask(exams.deletePart({ exam, subject, class: classId }), { done: texts.updated })) await load();
+    await ask(exams.deletePart({ exam, subject, class: classId }), { done: texts.updated });
   }
   const advance = (pair: Pair) =>
     chooseStudents(
       pair,
       state.classes.find(({ id }) => id === pair.class),
-      load,
     );
   const pairRow = (pair: Pair) => {
     const { className, places } = pair;
@@ -107,6 +106,7 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
     title: 'Add/Edit Participant',
     full: true,
     actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
+    again: load,
     view: () => html`${list()}
       <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
     left: () => {
