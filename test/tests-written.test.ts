@@ -153,3 +153,99 @@ test('two phones write on one question, and both answers are there to choose fro
   await other.getByRole('button', { name: 'Take this' }).click();
   await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
 });
+
+test("what was written in a chapter's test is there once, whichever answers get lost on the way", async ({ phone }) => {
+  const people = [await phone('9000000002', /Summit/), await phone('9000000002', /Summit/)] as const;
+  const [ravi, other] = people;
+  const pageOf = (person: (typeof people)[0]) => person.module('Learn');
+  const desk = pageOf(ravi);
+  const tap = (name: string | RegExp, page = desk) => page.getByRole('button', { name }).last().click();
+  async function open(person = ravi) {
+    await person.go('Learn');
+    await tap(/^Physics/, pageOf(person));
+    await tap(/^Ch .*Motion/, pageOf(person));
+    await pageOf(person).getByRole('tab', { name: 'Assignment' }).click();
+  }
+  await open();
+  const write = async (title: string, more: () => Promise<unknown>) => {
+    await tap('Add Assignment');
+    await desk.getByLabel('Title').fill(title);
+    await desk.getByLabel('No of Options').selectOption('2');
+    await desk.getByLabel('Description').fill('What falls');
+    await more();
+    await tap('Save');
+    await expect(desk.getByRole('heading', { name: title })).toBeVisible();
+  };
+
+  await write('Marks', async () => {
+    await desk.getByRole('radio', { name: 'OMR' }).click();
+    await desk.getByLabel('No of questions').fill('2');
+  });
+  const rows = desk.getByRole('radiogroup');
+  const option = (name: string) => rows.first().getByRole('radio', { name });
+  await ravi.saveUnheard('addOMRAns', () => tap('Add New'));
+  await expect(rows).toHaveCount(3);
+  await tap('Add New');
+  await expect(rows).toHaveCount(4);
+  await option('1').click();
+  await ravi.saveUnheard('updateOMRAns', () => tap('Save'));
+  await expect(desk.getByText('3 of 4 without an answer')).toBeVisible();
+  await option('2').click();
+  // Leaving saves it.
+  await tap('Back');
+  await tap(/^Marks/);
+  await expect(rows).toHaveCount(4);
+  await expect(option('2')).toBeChecked();
+  await tap('Back');
+
+  await write('Words', async () => {});
+  const question = desk.getByLabel('Question', { exact: true });
+  for (const text of ['What falls?', 'What rises?']) {
+    await question.fill(text);
+    await desk.getByLabel('Option 1', { exact: true }).fill('A stone');
+    await desk.getByLabel('Option 2', { exact: true }).fill('Steam');
+    await tap('Correct, option 2');
+    await tap('Save');
+    await expect(question).toHaveValue('');
+  }
+  const openFirst = async () => {
+    await tap('Quick');
+    await tap(/^1/);
+  };
+  await openFirst();
+  await question.fill('What fals?');
+  // Nor does the phone get to know what is stored by then.
+  await ravi.page.route('**/*.getAsQues.dwr', route => route.abort(), { times: 1 });
+  await ravi.saveUnheard('updAsQues', () => tap('Save'));
+  await question.fill('What falls?');
+  await tap('Save');
+  await expect(desk.getByText('Saved', { exact: true })).toBeVisible();
+  await tap('Back');
+  await tap(/^Words/);
+  await openFirst();
+  await expect(question).toHaveValue('What falls?');
+  await tap('Delete');
+  await ravi.saveUnheard('deleteAsQues', () => tap('Yes'));
+  await expect(desk.getByText('2 of 2')).toBeVisible();
+  await expect(question).toHaveValue('');
+  await tap('Back');
+
+  // A colleague changes the same test meanwhile.
+  await open(other);
+  for (const [person, title] of [
+    [ravi, 'Words here'],
+    [other, 'Words there'],
+  ] as const) {
+    const page = pageOf(person);
+    await tap('Options, Words', page);
+    await tap('Edit', page);
+    await page.getByLabel('Title').fill(title);
+    await page.getByLabel('Minutes').selectOption('30 min');
+  }
+  await tap('Save');
+  await expect(desk.getByRole('button', { name: /^Words here/ })).toContainText('30 min');
+  await tap('Save', pageOf(other));
+  await expect(pageOf(other).locator('.newer')).toHaveText(/Words here/);
+  await tap('Save', pageOf(other));
+  await expect(pageOf(other).getByRole('button', { name: /^Words there/ })).toContainText('30 min');
+});

@@ -28,7 +28,7 @@ export const chapterTestService = service(
       id: as<number>('lastInsertId'),
       key: as<string>('xl'),
     }),
-    changeTest: sets('updateAsgn', 'staff', `${fields} test:writtenTest changed?`),
+    changeTest: sets('updateAsgn', 'staff', `${fields} test:writtenTest changed? seen[]`),
   },
   'Orvell',
   'C',

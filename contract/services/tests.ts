@@ -2,7 +2,7 @@
  * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
  * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
  */
-import { adds, as, does, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
+import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** What an option says that the test doesn't have. */
@@ -143,7 +143,8 @@ export const testService = service(
       choices: as<Choices>('res'),
       over: valued('B/A', 'chkFlg'),
     }),
-    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count', made),
+    /** `seen`: how many rows the page has. With one more in sight, the same tap means the next one. */
+    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', made),
     /** A row without a right option sends none. */
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
@@ -152,7 +153,7 @@ export const testService = service(
     schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${type}? kind`, made),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${type}?`),
     /** `kind` "P" sets `state`, "A" sets `reveal`. */
-    publishAnswers: sets('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
+    publishAnswers: ensures('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
     /**
      * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
      * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.

@@ -299,7 +299,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   const typed = { ...form, type: 'quiz', chapter, hours: 1, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...none, test: master });
-  await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master });
+  await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
   await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(1002));
   const context = { lesson: chapter, context: '', flag: 'A', chapter };
   const own = async () => (await lena.courses().lesson(context)).tests;

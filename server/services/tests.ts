@@ -244,9 +244,9 @@ serve(chapterTestService, {
     if (time === undefined) return invalid;
     return add(fieldsOf({ ...typed, ...atOnce }), rows, chapter.subject, chapter.id, time);
   },
-  changeTest(_, { test, changed, hours, minutes, ...typed }) {
+  changeTest(_, { test, changed, seen, hours, minutes, ...typed }) {
     const time = minutesOf({ hours, minutes });
-    return time === undefined ? invalid : change(test, fieldsOf({ ...typed, ...atOnce }), { changed }, time);
+    return time === undefined ? invalid : change(test, fieldsOf({ ...typed, ...atOnce }), { changed, seen }, time);
   },
 });
 

@@ -11,7 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type MenuItem, optionsButton, showMenu } from '../../../kit/screens.ts';
+import { go, type MenuItem, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { courses } from '../courses/server.ts';
@@ -77,23 +77,43 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
 }
 /** The kind and the rows of a sheet are only asked for at first. */
 const changeable = ['title', 'hours', 'minutes', 'options', 'text'] as const;
-function change({ id, key, type, title, text, options, hours, minutes }: WrittenChapterTest) {
-  const times = { hours: String(hours), minutes: String(minutes) };
-  const stored = { type, title, text, options: String(options), rows: '1', ...times };
-  form.begin(`chapter test ${id}`, stored);
-  go(
-    formScreen({
-      title: 'Edit Assignment',
-      form,
-      closes: true,
-      view: () => html`<div class="form">${form.fields(changeable)}</div>`,
-      save(values) {
-        // The time is one value at the server.
-        const changed = form.changed().replace('hours', 'minutes');
-        return content.save(service.changeTest({ ...entered(values), test: key, changed }));
-      },
-    }),
-  );
+const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapterTest) => ({
+  type,
+  title,
+  text,
+  options: String(options),
+  rows: '1',
+  hours: String(hours),
+  minutes: String(minutes),
+});
+/** The time is one value at the server. */
+function changesOf({ hours, minutes }: WrittenChapterTest) {
+  const names = form.changed().split(',');
+  const seen = new Map(form.seen().map((text, at) => [names[at], text]));
+  if (seen.delete('hours') || seen.has('minutes')) seen.set('minutes', String(hours * 60 + minutes));
+  return { changed: [...seen.keys()].join() || 'none', seen: [...seen.values()] };
+}
+function change(test: WrittenChapterTest) {
+  const { id, key } = test;
+  /** As the form knows it. */
+  let known = test;
+  form.begin(`chapter test ${id}`, fieldsOf(test));
+  const screen = formScreen({
+    title: 'Edit Assignment',
+    form,
+    closes: true,
+    view: () => html`<div class="form">${form.fields(changeable)}</div>`,
+    save: values =>
+      content.save(service.changeTest({ ...entered(values), test: key, ...changesOf(known) }), {
+        failed() {
+          const newer = content.value?.tests.find(one => one.id === id);
+          if (!newer || screenOnTop() !== screen) return;
+          known = newer as WrittenChapterTest;
+          form.meet(fieldsOf(known));
+        },
+      }),
+  });
+  go(screen);
 }
 
 const noTimes = { day: '', start: '', end: '' };

@@ -33,8 +33,13 @@ const chosen =
     marked[id] ?? answer;
 
 const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
+/** What is stored by now needs no saving: later it would go over what a colleague has corrected since. */
 async function reload(key: Key) {
-  key.rows = (await readRows(key.test)) ?? key.rows;
+  const rows = await readRows(key.test);
+  if (!rows) return;
+  key.rows = rows;
+  const stored = new Map(rows.map(({ id, answer }) => [String(id), answer]));
+  mark(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => stored.get(id) !== option)));
 }
 const showEnd = () => {
   void drawn().then(() => {
@@ -54,7 +59,8 @@ async function save(key: Key) {
   return true;
 }
 async function add(key: Key) {
-  const made = await ask(server.addRows({ test: key.test.key, count: '1' }, unwritten));
+  const call = server.addRows({ test: key.test.key, count: '1', seen: key.rows.length }, unwritten);
+  const made = await ask(call, { failed: () => reload(key) });
   if (!made) return;
   key.rows = [...key.rows, { id: made.id, key: made.key, answer: null }];
   showEnd();

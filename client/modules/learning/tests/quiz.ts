@@ -80,8 +80,10 @@ function createQuiz(test: Test) {
       .map(one => (one === noOption ? '' : one));
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
+  /** A save had no answer, and what it has changed could not be read: that comes before the next one. */
+  let unsure = false;
   async function save() {
-    if (!form.isValid()) return false;
+    if (!form.isValid() || (unsure && !(await meetNewer()))) return false;
     const { current } = state;
     const sent = { ...form.values };
     const options = optionTexts().map(text => text.trim());
@@ -93,6 +95,7 @@ function createQuiz(test: Test) {
     if (question) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
+      form.doubt();
       if (!(await ask(call, { failed: meetNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
       form.settle(sent);
@@ -109,14 +112,17 @@ function createQuiz(test: Test) {
   }
   /** A colleague may have written there meanwhile. */
   async function meetNewer() {
-    await load();
+    unsure = !(await load());
     const newer = state.questions[place()];
-    if (newer) form.meet(fieldsOf(newer));
+    if (newer && !unsure) form.meet(fieldsOf(newer));
+    return !unsure;
   }
   async function remove() {
     const question = state.questions[place()];
     if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
-    if (!(await ask(server.deleteQuestion({ question: question.key }), { failed: () => load() }))) return;
+    const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
+    // Only the answer may have been lost.
+    if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
     form.reset();
     state.questions = state.questions.filter(one => one !== question);
     open();
