@@ -11,12 +11,16 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   const asha = await phone('9000000001', 'Asha Rao');
   const office = await asha.go('Chat');
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
-  for (const sheet of ['Adding to 10', 'Colour the flower']) {
-    await office.getByRole('button', { name: 'Hand out' }).click();
-    const choice = asha.module('WsWorkbook');
-    await choice.getByRole('button', { name: sheet }).click();
-    await choice.getByRole('button', { name: 'Hand out to 5 A' }).click();
-  }
+  await office.getByRole('button', { name: 'Hand out' }).click();
+  const choice = asha.module('WsWorkbook');
+  const handOut = choice.getByRole('button', { name: 'Hand out to 5 A' });
+  // The answer to the first one is lost; the next one is no correction of it.
+  await choice.getByRole('button', { name: 'Adding to 10' }).click();
+  await asha.saveUnheard('addWrkshtHw', () => handOut.click());
+  await expect(office.getByRole('button', { name: 'Adding' })).toHaveCount(1);
+  await choice.getByRole('button', { name: 'Back' }).click();
+  await choice.getByRole('button', { name: 'Colour the flower' }).click();
+  await handOut.click();
   await expect(office.getByRole('heading', { name: 'Drawing - In the garden' })).toBeVisible();
 
   const tara = await phone('9000000006', /Tara Sen.*5 A/);
@@ -71,8 +75,9 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     ['Adding', 0],
   ] as const) {
     await submit(kind).first().click();
-    await chat.getByRole('button', { name: 'Yes' }).click();
+    await tara.saveUnheard('wrkshtSubmit', () => chat.getByRole('button', { name: 'Yes' }).click());
     await expect(submit(kind)).toHaveCount(left);
+    await expect(tara.page.getByText('Submitted Successfully')).toBeVisible();
   }
 
   await office.getByRole('button', { name: 'Back' }).click();
@@ -97,6 +102,11 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   }
   const { items: feed } = await tara.service(feedService).studentFeed({ mark: 0 });
   expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
+
+  // Nothing waits on the child's phone.
+  await tara.go('Switch');
+  await tara.page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(tara.page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
 test('on a computer that others use too, a colouring lasts until it is handed in or its child logs out', async ({

@@ -32,9 +32,14 @@ function choose(subject: Subject, code: string, entry: Entry) {
   const colours = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: colours ? 0 : stars };
-    const call = server.giveWorksheet({ section: asked('section'), day, ...sheet }, form);
-    if (!(await ask(call, { done: 'Handed Out Successfully' }))) return;
-    tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
+    const call = server.giveWorksheet(
+      { section: asked('section'), day, ...sheet },
+      { entry: `${form.entry} ${asked('section')} ${code}` },
+    );
+    const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
+    // Without an answer it may be there all the same: whoever goes back finds out.
+    if (!(await ask(call, { done: 'Handed Out Successfully', failed: showDay }))) return;
+    showDay();
     tell('showSubject');
   }
   go(

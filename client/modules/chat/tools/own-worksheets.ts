@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, isInDoubt } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -29,6 +29,8 @@ async function colouringOf(sheet: Sheet) {
   const data = (await readColouring(keyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
 }
+const isListed = ({ id }: Sheet) =>
+  list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Sheet) {
   const { s: stars, d: rounds } = progressOf(sheet);
   const missing = sheet.stars - stars;
@@ -37,11 +39,13 @@ async function submit(sheet: Sheet) {
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
-  const handedIn = await ask(server.submitWorksheet({ id: sheet.id, ...work }), {
-    done: 'Submitted Successfully',
-    failed: loadOwnWorksheets,
-  });
-  if (!handedIn) return;
+  const send = () => ask(server.submitWorksheet({ id: sheet.id, ...work }), { done: 'Submitted Successfully' });
+  if (!(await send())) {
+    const isLost = isInDoubt();
+    await loadOwnWorksheets();
+    // When the list says that it has arrived, the server answers as it did, and what the device has of it can go.
+    if (!isLost || isListed(sheet) || !(await send())) return;
+  }
   const { [keyOf(sheet)]: _, ...others } = storage.read<Kept>(store) ?? {};
   storage.write(store, others);
   if (colouring) await removeColouring(keyOf(sheet));
