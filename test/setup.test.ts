@@ -166,6 +166,8 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
   const target = home.getByLabel('To, for 7 - B');
   await target.selectOption('8 - A');
+  await home.getByRole('button', { name: 'Back', exact: true }).click();
+  await home.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Promote' }).click();
   await expect(home.getByText(/^Promote \d+ students of 7 - B to 8 - A \?$/)).toBeVisible();
   await home.getByRole('button', { name: 'Yes' }).click();

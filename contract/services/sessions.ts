@@ -1,5 +1,5 @@
 /** Academic sessions, and the way of the students from one to the next. */
-import { adds, as, does, reads, service, sets } from '../service.ts';
+import { adds, as, ensures, reads, service, sets } from '../service.ts';
 
 export const longestSession = 366;
 
@@ -22,7 +22,7 @@ export const sessionService = service('dwrCoachingOVService', {
   ),
 
   /** Four lists in step: where students come from and go to. `charges`: also charges what their new class costs. */
-  promoteStudents: does(
+  promoteStudents: ensures(
     'promoteStudent',
     'promotion',
     'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges:yes $ovid',

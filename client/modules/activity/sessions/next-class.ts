@@ -11,7 +11,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
-import { go, showConfirm } from '../../../kit/screens.ts';
+import { go, leaveUnsaved, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
@@ -87,11 +87,13 @@ function createChoiceForm(choice: Choice) {
 
 /** Who goes where, as the question before it says. */
 const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${nameOf(from)} to ${nameOf(to)}`;
-async function promote(choice: Choice, charges: boolean) {
-  const steps = (choice.from ?? []).flatMap((from): Step[] => {
-    const to = choice.to.find(({ id }) => id === choice.targets[from.id]);
+const stepsOf = ({ from = [], to: places, targets }: Choice) =>
+  from.flatMap((from): Step[] => {
+    const to = places.find(({ id }) => id === targets[from.id]);
     return to ? [{ from, to }] : [];
   });
+async function promote(choice: Choice, charges: boolean) {
+  const steps = stepsOf(choice);
   if (!steps.length) return say('Nothing to save');
   if (!(await showConfirm(`Promote ${steps.map(inWords).join(', ')} ?`))) return;
   const call = server.promoteStudents({
@@ -131,6 +133,7 @@ export function promoteStudents() {
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Who has gone on is not offered again, whoever promoted them.
     again: () => showWaiting(choice, choice.source),
+    leave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${
