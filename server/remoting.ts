@@ -56,12 +56,16 @@ class NotOpen extends Refused {
 interface Served {
   method: Method;
   context: Context;
+  /** The methods of its service that change something, as "noticeService.showOnWebsite". */
+  related: readonly string[];
   run: (caller: never, args: never) => unknown;
 }
 const served = new Map<string, Served>();
 
 function register(service: Service<unknown>, handlers: unknown) {
-  for (const [name, method] of Object.entries(service.methods as Record<string, Method>)) {
+  const methods = Object.entries(service.methods as Record<string, Method>);
+  const related = methods.flatMap(([, { wire, effect }]) => (effect === 'reads' ? [] : `${service.name}.${wire}`));
+  for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const key = service.only ? `${address} ${service.only}` : address;
     const taken = service.only ? [address, key] : [address, `${address} S`, `${address} C`];
@@ -69,6 +73,7 @@ function register(service: Service<unknown>, handlers: unknown) {
     served.set(key, {
       method,
       context: service.context,
+      related,
       run: (handlers as Record<string, Served['run']>)[name]!,
     });
   }
@@ -218,7 +223,8 @@ async function answer(
   if (!holds(writer, right)) return notAllowed;
   const run = () => handle(found, call.args, writer);
   if (effect === 'reads') return store.transaction(run);
-  const reply = await answerOnce(writer, key && `${key} ${context} ${call.service}.${call.method}`, run);
+  const asked = { key: key && `${key} ${context} ${call.service}.${call.method}`, effect, related: found.related };
+  const reply = await answerOnce(writer, asked, run);
   removeUnusedFiles();
   return reply;
 }

@@ -181,16 +181,17 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, abort.signal);
-      const own = begun && {
-        words: `${location.search} ${begun.words}`,
-        address: nameOf(calls),
-        effect,
-        entry,
-      };
+      // What is only ensured is done each time.
+      const own = begun &&
+        effect !== 'ensures' && {
+          words: `${location.search} ${begun.words}`,
+          address: nameOf(calls),
+          entry: effect === 'adds' ? entry : undefined,
+        };
       const answers = await postOpened(path, calls, abort.signal, {
         keepalive,
         account,
-        key: own && keyFor(own),
+        key: own ? keyFor(own) : undefined,
       });
       if (own) answered(own);
       if (showsBar) around.endOperation();

@@ -1,10 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Method } from '../../contract/service.ts';
-import { assignmentService } from '../../contract/services/assignments.ts';
-import { batchService } from '../../contract/services/batches.ts';
-import { routeService } from '../../contract/services/routes.ts';
-import { answered, keyFor } from './unanswered.ts';
+import { answered, forgetEntry, keyFor } from './unanswered.ts';
 
 const stored = new Map<string, string>();
 Object.assign(globalThis, {
@@ -15,28 +11,17 @@ Object.assign(globalThis, {
   },
 });
 
-test('what was set otherwise or taken back since a reply was lost is asked for anew', () => {
-  const { chooseTravellers } = routeService.methods;
-  const { reviewSubmission } = assignmentService.methods;
-  const { addSlot, deleteSlot } = batchService.methods;
-  const call = ({ wire, effect }: Method, words: string) => ({
-    words: `${wire} ${words}`,
-    address: `service.${wire}`,
-    effect,
-  });
-  for (const [lost, since] of [
-    [chooseTravellers, chooseTravellers],
-    [reviewSubmission, reviewSubmission],
-    [addSlot, deleteSlot],
-  ]) {
-    const first = call(lost!, 'Asha and Nina');
-    const next = call(since!, 'Asha');
-    for (const end of [answered, () => {}]) {
-      const key = keyFor(first);
-      assert.equal(keyFor(first), key, 'the same call again');
-      keyFor(next);
-      end(next);
-      assert.notEqual(keyFor(first), key, lost!.wire);
-    }
-  }
+test('a call without an answer keeps its key, and so does what a form adds, whatever its words are by then', () => {
+  const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
+  const corrected = { ...call, words: 'Fair on Monday' };
+  const entryIn = (key: string) => key.split('.')[0];
+  const key = keyFor(call);
+  assert.equal(keyFor(call), key);
+  assert.notEqual(keyFor(corrected), key);
+  assert.equal(entryIn(keyFor(corrected)), entryIn(key));
+  forgetEntry(call.entry);
+  assert.notEqual(entryIn(keyFor({ ...call, words: 'Another fair' })), entryIn(key), 'it was given up');
+  assert.equal(keyFor(call), key, 'the same words are the same wish');
+  answered(call);
+  assert.notEqual(keyFor(call), key);
 });

@@ -330,7 +330,12 @@ export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
 /** Answers the membership, also of who was a member before. */
 export function addMember({ id }: Group, account: number) {
   store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
-  return store.one<{ id: number }>('select id from chat_member where chat_group = ? and account = ?', id, account)!.id;
+  const member = store.one<{ id: number }>(
+    'select id from chat_member where chat_group = ? and account = ?',
+    id,
+    account,
+  )!;
+  return store.isAdding('chat_member', member.id);
 }
 /** The groups of a class in the caller's branch: one for each section. */
 export const groupsOfClass = ({ branch }: Caller, { id }: { id: number }) =>

@@ -313,7 +313,8 @@ export function link(table: 'subject_class' | 'subject_author' | 'batch_chapter'
   const columns = Object.keys(ends);
   const values = Object.values(ends);
   store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
-  return store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!.id;
+  const found = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
+  return store.isAdding(table, found.id);
 }
 export function linkAuthor(subject: number, account: number) {
   store.run('delete from former_author where learning_subject = ? and account = ?', subject, account);

@@ -169,7 +169,7 @@ function audienceOf(caller: Caller, folder: Folder): Group[] {
 /** Puts files into a folder and tells those who see it. */
 export function addFiles(caller: Caller, folder: Folder, files: readonly Attachment[]) {
   store.transaction(() => {
-    for (const { id, name, size } of files) store.put('drive_file', { folder: folder.id, file: id, name, size });
+    for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   });
   // Who sees the folder of the first level sees what lies in it.
   const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);

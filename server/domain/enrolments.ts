@@ -46,7 +46,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
       const charges = openCharges(student);
       receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
     }
-    return joined.id;
+    return store.isAdding('enrolment', joined.id);
   });
 
 /** The account of the new student, or why there is none. Who was here before comes back with all that is known. */

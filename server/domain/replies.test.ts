@@ -4,14 +4,22 @@ import { existsSync, mkdtempSync, openSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { signedPaise } from '../../contract/money.ts';
+import { calendarService } from '../../contract/services/calendar.ts';
+import { chatService } from '../../contract/services/chat.ts';
+import { courseService } from '../../contract/services/courses.ts';
+import { counterService, signedDue } from '../../contract/services/fees.ts';
 import { noticeService } from '../../contract/services/notices.ts';
+import { peopleService } from '../../contract/services/people.ts';
+import { websiteService } from '../../contract/services/website.ts';
 import { limits } from '../../contract/wire.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
 import { type Acting, actAs, resetClock } from '../testing.ts';
-import { now, setClock } from './clock.ts';
+import { now, setClock, today } from './clock.ts';
+import { opaque } from './secrets.ts';
 
 /** What a full disk does to the database is for this server to mend only where it keeps it itself. */
 const skip = !!settings.database;
@@ -64,6 +72,107 @@ test('what a form adds is added once, also with words that changed after a lost 
   assert.deepEqual([stored('Fair on Moday'), stored('Fair on Monday')], [1, 0]);
   await notice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
   assert.equal(stored('Fair on Monday'), 1);
+});
+
+/** Two administrators of one branch, each with a phone. */
+function colleagues() {
+  const isha = actAs('9000000011');
+  store.run("update account set role = 'A' where id = ?", isha.account.id);
+  return [actAs('9000000001'), actAs('9000000011')] as const;
+}
+const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
+
+test('what a colleague took back since its reply was lost is added anew, and nothing else is', async () => {
+  const [asha, isha] = colleagues();
+  const student = opaque('member', actAs('9000000005', ({ role }) => role === 'S').account.id);
+  const { lines, balance, key } = await asha.service(counterService).openFees({ student, class: '' });
+  const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
+  const receipt = {
+    ...{ names: [], days: [], amounts: [], types: [], waived: [], details: [] },
+    ...{ total: '', name: '', sameName: '', class: '', previous: '', payable, paid: String(payable) },
+    ...{ student, lines: [...lines.map(({ key }) => key), key], mode: 'B', day: today() },
+  };
+  const fair = { name: 'Fair', type: 'E', starts: today(), ends: today(), reach: 'B', audience: 'A' };
+  const { groups } = await asha.service(chatService).groups();
+  const group = groups.find(({ name }) => name === '7 B')!.key;
+  const member = {
+    group,
+    person: (await asha.service(chatService).colleagues({ group, branch: '', type: '' })).colleagues[0]!.key,
+  };
+  const newest = (table: string) => store.one<{ id: number }>(`select max(id) id from ${table}`)!.id;
+
+  const cases: { rows: string; add(who: Acting): Promise<unknown>; takeBack(who: Acting): Promise<unknown> }[] = [
+    {
+      rows: 'receipt where cancelled = 0',
+      add: who => who.service(counterService).addReceipt(receipt),
+      takeBack: who =>
+        who.service(counterService).cancelReceipt({ student, class: '', id: newest('receipt'), paid: '', name: '' }),
+    },
+    {
+      rows: 'calendar_entry',
+      add: who => who.service(calendarService).addEntry(fair),
+      takeBack: who => who.service(calendarService).deleteEntry({ id: newest('calendar_entry') }),
+    },
+    {
+      rows: 'learning_subject where removed = 0',
+      add: who => who.service(courseService).addSubject({ name: 'Botany', colour: 'green' }),
+      takeBack: who =>
+        who.service(courseService).deleteSubject({ subject: opaque('learning subject', newest('learning_subject')) }),
+    },
+    {
+      rows: 'chat_member',
+      add: who => who.service(chatService).addMember(member),
+      takeBack: who =>
+        who.service(chatService).removeMember({ membership: opaque('chat member', newest('chat_member')) }),
+    },
+    {
+      rows: "website_part where section = 'album' and texts <> '{}'",
+      add: who => who.service(websiteService).addAlbum({ name: 'Sports' }),
+      async takeBack(who) {
+        const { albums } = await who.service(websiteService).albums();
+        return who.service(websiteService).deleteAlbum({ id: albums.at(-1)!.id });
+      },
+    },
+  ];
+  for (const { rows, add, takeBack } of cases) {
+    const before = count(rows);
+    const added = async (key?: string) => {
+      asha.sender.key = key;
+      await add(asha);
+      return count(rows) - before;
+    };
+    assert.deepEqual([await added('lost'), await added('lost')], [1, 1], `once: ${rows}`);
+    await takeBack(isha);
+    assert.deepEqual([await added('lost'), await added('lost')], [1, 1], `anew: ${rows}`);
+  }
+});
+
+test('what a colleague has said otherwise since, or taken back, is done again', async () => {
+  const [asha, isha] = colleagues();
+  const { id } = actAs('9000000002', ({ type }) => type === 'S').account;
+  const end = ({ service, sender }: Acting, ends: boolean) => {
+    sender.key = `ends ${ends}`;
+    return service(peopleService).endMember({ id, ends, role: 'E' });
+  };
+  const isThere = () => count(`account where active = 1 and id = ${id}`) === 1;
+  await end(asha, true);
+  await end(isha, false);
+  assert.ok(isThere());
+  await end(asha, true);
+  assert.ok(!isThere());
+  await end(isha, false);
+
+  const calendar = (who: Acting, key: string) => {
+    who.sender.key = key;
+    return who.service(calendarService);
+  };
+  const fair = { name: 'Picnic', type: 'E', starts: today(), ends: today(), reach: 'B', audience: 'A' };
+  const entry = await calendar(isha, 'other').addEntry({ ...fair, name: 'Visit' });
+  await calendar(asha, 'picnic').addEntry(fair);
+  await calendar(isha, 'no visit').deleteEntry(entry);
+  await calendar(asha, 'picnic').addEntry(fair);
+  assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'something else was taken back');
+  await calendar(isha, 'no visit').deleteEntry(entry);
 });
 
 test('a call that failed half-way saved nothing, and works the next time', async () => {

@@ -2,7 +2,11 @@
  * Whatever is saved is saved once. A writing call has a key of its own; when its reply is lost, the call comes again with
  * the same key and is answered with the reply of the first time, also by a server that was started anew meanwhile. What a
  * form adds has a key of two parts, "entry.words": whoever changed the words after a lost reply is told that it was saved.
+ *
+ * A reply is one only as long as it is true. Somebody else may have taken back meanwhile what the call had added, or said
+ * otherwise what it had set: then it comes as a new wish.
  */
+import type { Effect, Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
@@ -17,19 +21,67 @@ let cleaned = 0;
 const savedBefore = refuse(
   'This was saved already, as you wrote it first. Please look there. If this is something else, save it once more.',
 );
+
+interface Asked {
+  key: string | undefined;
+  effect: Effect;
+  /** What else changes the same things, as "noticeService.showOnWebsite". */
+  related: readonly string[];
+}
+interface Stored {
+  /** It ends in the method, as "noticeService.addNotice". */
+  key: string;
+  reply: string;
+  /** The records that were added, as "receipt 12,receipt 13". */
+  made: string | null;
+  time: number;
+}
+const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
+
+/**
+ * These go by themselves, once they are sent or something newer is told. Phones send messages again without being asked, also
+ * one that was deleted meanwhile. People stay when their accounts end.
+ */
+const passing = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
+/** What the running call has added: the first record and others of its kind. All else belongs to them. */
+function madeNow() {
+  const added = store.added.filter(record => !passing.includes(record.split(' ')[0]!));
+  const [kind] = added[0]?.split(' ') ?? [];
+  return added.filter(record => record.startsWith(`${kind} `)).join() || null;
+}
+/** How tables say that something was taken back which they keep. */
+const marks = ['cancelled', 'removed', 'deleted', 'ended'];
+function isThere(record: string) {
+  const [table, ...key] = record.split(' ');
+  const named = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
+  const row = store.one<Record<string, unknown>>(`select * from ${table} where ${named}`, ...key);
+  return !!row && row.active !== 0 && row.texts !== '{}' && !marks.some(mark => row[mark]);
+}
+const isGone = ({ made }: Stored) => !!made && !made.split(',').some(isThere);
+
+/** Whether somebody in the institute has said otherwise since, or may have. */
+const isOvertaken = ({ organisation }: Caller, { key, time }: Stored, related: Asked['related']) =>
+  store
+    .all<{ key: string }>(
+      `select r.key from reply r join account a on a.id = r.account join branch b on b.id = a.branch
+       where b.organisation = ? and r.time >= ? and r.key <> ?`,
+      organisation,
+      time,
+      key,
+    )
+    .some(newer => related.includes(newer.key.split(' ').at(-1)!));
+
+const entryOf = (key = '') => /^[\da-f-]{36}\./.exec(key)?.[0];
 /** Whether an entry was saved with other words: what was refused then was not. */
-function isSaved(account: number, key = '') {
-  const [entry] = /^[\da-f-]{36}\./.exec(key) ?? [];
+function isSaved(account: number, key: string | undefined) {
+  const entry = entryOf(key);
   if (!entry) return false;
-  const before = store.all<{ reply: string }>(
-    'select reply from reply where account = ? and key like ?',
-    account,
-    `${entry}%`,
-  );
-  return before.some(({ reply }) => !(JSON.parse(reply)?.errorCode > 0));
+  const before = store.all<Stored>('select * from reply where account = ? and key like ?', account, `${entry}%`);
+  return before.some(stored => !isRefusal(JSON.parse(stored.reply)) && !isGone(stored));
 }
 
-export function answerOnce({ account, organisation }: Caller, key: string | undefined, run: () => unknown): unknown {
+export function answerOnce(caller: Caller, { key, effect, related }: Asked, run: () => unknown): unknown {
+  const { account, organisation } = caller;
   const name = `${account} ${key}`;
   const running = key && underWay.get(name);
   if (running) return running;
@@ -38,16 +90,27 @@ export function answerOnce({ account, organisation }: Caller, key: string | unde
     cleaned = now();
     store.run('delete from reply where time < ?', cleaned - memory);
   }
+  const find = () =>
+    key ? store.one<Stored>('select * from reply where account = ? and key = ?', account, key) : undefined;
+  const isSet = ['sets', 'takesBack'].includes(effect) && !entryOf(key);
+  const isTrue = (stored: Stored) => (isSet ? !isOvertaken(caller, stored, related) : !isGone(stored));
+  function remember(reply: unknown) {
+    const made = madeNow();
+    // A number of a deleted record can be given to a new one.
+    store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
+    store.put('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
+  }
   /** What is saved and the reply that tells of it are stored together, or neither is. */
   const save = (work: () => unknown) =>
     store.transaction(() => {
-      const before =
-        key && store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
-      if (before) return JSON.parse(before.reply);
+      const before = find();
+      const first = before && JSON.parse(before.reply);
+      if (before && isTrue(before)) return first;
       if (isSaved(account, key)) return savedBefore;
       const reply = work();
-      if (key && !(reply instanceof Promise))
-        store.put('reply', { account, key, reply: JSON.stringify(reply ?? null), time: now() });
+      // What was taken back the first time is gone, as the person wants it.
+      if (before && effect === 'takesBack' && isRefusal(reply) && !isRefusal(first)) return first;
+      if (key && !(reply instanceof Promise)) remember(reply);
       return reply;
     }, organisation);
   const reply = save(run);

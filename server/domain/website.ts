@@ -63,6 +63,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   )!;
   const place = { branch, section, number: Math.max(last ?? 0, programmes.length) + 1 };
   write(place, texts);
+  store.isAdding('website_part', `${branch} ${section} ${place.number}`);
   return place;
 }
 export const erasePart = (place: Place) => write(place, {});

@@ -5,3 +5,9 @@ create table reply(
   time integer not null, primary key (account, key)) without rowid;
 create index reply_at on reply(time);
 `;
+
+/** What a call has added, as "receipt 12": once that is gone, its reply is none any more. */
+export const repliesOfRecords = `
+alter table reply add column made text;
+create index reply_made on reply(made) where made is not null;
+`;

@@ -43,7 +43,7 @@ import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
 import { recovery } from './recovery.ts';
-import { replies } from './replies.ts';
+import { replies, repliesOfRecords } from './replies.ts';
 import { routes } from './routes.ts';
 import { seats } from './seats.ts';
 import { settings } from './settings.ts';
@@ -145,4 +145,5 @@ export const steps: Record<string, string> = {
   surcharges,
   attendanceOfBatches,
   originsOfTests,
+  repliesOfRecords,
 };

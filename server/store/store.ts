@@ -23,6 +23,8 @@ class Store {
   #database!: Database;
   /** What waits for the end of a transaction. */
   #waiting: (() => void)[] | undefined;
+  /** The rows that the running transaction has added so far, as "receipt 12". */
+  added: string[] = [];
   isOpen = false;
 
   /** Opens the deployment's database, or without a folder one that goes with this process, and brings it up to date. */
@@ -62,7 +64,14 @@ class Store {
   }
   /** Answers the id of the inserted row. */
   insert(sql: string, ...values: Values) {
-    return this.#database.insert(sql, values);
+    const id = this.#database.insert(sql, values);
+    if (this.#waiting) this.added.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
+    return id;
+  }
+  /** Names what a call has added when that was no plain insert, or not the first one. */
+  isAdding<Key extends number | string>(table: string, key: Key) {
+    if (this.#waiting) this.added.unshift(`${table} ${key}`);
+    return key;
   }
   /** Answers how many rows changed. */
   run(sql: string, ...values: Values) {
@@ -85,7 +94,10 @@ class Store {
     let result!: T;
     try {
       this.#database.transaction(() => {
-        if (!isPart) this.#waiting = [];
+        if (!isPart) {
+          this.#waiting = [];
+          this.added = [];
+        }
         result = work();
       }, turn);
     } catch (error) {
