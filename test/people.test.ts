@@ -150,8 +150,11 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
 test("a new number of one's own is proved before it signs in", async ({ phone, person, server }) => {
   const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
-  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
-  await home.getByRole('button', { name: 'Asha Rao' }).first().click();
+  const openOwn = async () => {
+    await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+    await home.getByRole('button', { name: 'Asha Rao' }).first().click();
+  };
+  await openOwn();
   const number = home.getByLabel('Ph No.');
   const dialog = home.getByRole('dialog', { name: 'New number' });
   const save = home.getByRole('button', { name: 'Save' });
@@ -163,10 +166,13 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await number.fill('+91 90000 00092');
   await save.click();
   await expect(dialog).toContainText('9000000092');
-  const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
-  const code = /^\d{6}/.exec(outbox.find(({ to }) => to === '9000000092')!.text)![0];
-  await dialog.getByLabel('Enter OTP').fill(code);
-  await dialog.getByRole('button', { name: 'Continue' }).click();
+  const prove = async (own: string) => {
+    const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
+    const code = /^\d{6}/.exec(outbox.find(({ to }) => to === own)!.text)![0];
+    await dialog.getByLabel('Enter OTP').fill(code);
+    await dialog.getByRole('button', { name: 'Continue' }).click();
+  };
+  await prove('9000000092');
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   // She goes on where she is, also after a reload.
   await home.getByRole('tab', { name: 'Assign Access' }).click();
@@ -178,10 +184,21 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await share.getByRole('button', { name: 'Save' }).click();
   await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
 
+  // The next one is saved and its answer lost: the phone finds out when it starts again.
+  await openOwn();
+  await number.fill('9000000093');
+  await save.click();
+  await expect(dialog).toContainText('9000000093');
+  await asha.loseReply('**/*.updDetails.dwr');
+  await prove('9000000093');
+  await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+
   // On another phone the number is pasted as her contacts have it.
   const again = await person();
   await again.install();
-  await again.page.getByLabel('Mobile Number').fill('+91 90000 00092');
+  await again.page.getByLabel('Mobile Number').fill('+91 90000 00093');
   await again.page.getByRole('button', { name: 'Continue' }).click();
-  await expect(again.page.getByText('Sent to 9000000092')).toBeVisible();
+  await expect(again.page.getByText('Sent to 9000000093')).toBeVisible();
 });

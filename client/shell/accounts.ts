@@ -63,7 +63,9 @@ export async function refresh(silent = false) {
   if (!person || view.leaving) return;
   const { uuid, model } = device.info;
   const sent = { person: person.numberKey, uuid, model, token: 'token', pin: null };
-  const reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
+  let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
+  // Whoever has changed the own number signs in with the new one, also when that answer was lost: the server knows which.
+  if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, { ...sent, person: '' });
   // An answer that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
