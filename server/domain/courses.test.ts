@@ -67,7 +67,10 @@ test('students read what is published for their class; staff work on what they w
 test('a coaching student reads the chapters that the batch takes', async () => {
   const teacher = courses(omar);
   const student = courses(lena);
-  const [physics] = (await student.studiedSubjects()).subjects;
+  const { subjects, session } = await student.studiedSubjects();
+  // No school year bounds the months of what was given to a batch.
+  assert.equal(session, null);
+  const [physics] = subjects;
   const read = async () =>
     names((await student.studiedChapters({ subject: physics!.key, section: '', class: '' })).chapters);
   const before = await read();

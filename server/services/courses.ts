@@ -118,7 +118,8 @@ serve(courseService, {
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
 
   studiedSubjects(caller) {
-    const session = sessionOf(caller, caller.session);
+    // A batch begins and ends whenever it likes, whatever sessions a coaching institute has.
+    const session = caller.type === 'S' ? sessionOf(caller, caller.session) : undefined;
     return {
       subjects: studiedSubjects(caller),
       session: session ? `${session.starts}@@${session.ends}` : null,
