@@ -214,8 +214,6 @@ export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 
 
 /** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
-/** Somebody else has written there since the form was opened. */
-export const changedMeanwhile = 1005;
 /** Name of the failure of a call whose account is not open at the server any more. */
 export const notOpen = 'NotOpen';
 

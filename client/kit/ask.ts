@@ -1,5 +1,7 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
+
 import { html } from 'lit-html';
+import { commonCodes } from '../../contract/codes.ts';
 import { onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { isBack } from './back-button.ts';
@@ -170,7 +172,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
 }
 
 /** With these codes the server can give its reason. */
-const ownWords = [1001, 2000];
+const ownWords: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
 export const refusalInWords = ({ code, message: own }: Refused) => (ownWords.includes(code) && own) || message(code);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {

@@ -2,52 +2,53 @@
  * What pages say. Our own code says texts by name, `say(texts.updated)`; a code is an answer of the server, and can mean
  * another thing on another page.
  */
+import { commonCodes } from '../../contract/codes.ts';
 import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
-type Table = Record<string, readonly [code: number, text: string]>;
-/** A table of names, codes and texts: the texts by name, and as the server's codes find them. */
-export function textTable<const T extends Table>(table: T) {
-  const all = Object.entries(table);
-  return {
-    texts: Object.fromEntries(all.map(([name, [, text]]) => [name, text])) as { [Name in keyof T]: T[Name][1] },
-    codes: Object.fromEntries(all.map(([, entry]) => entry)) as Record<number, string>,
-  };
+/** Texts by name, and as the server's codes find them. */
+export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
+  codes: Codes,
+  texts: Texts & Record<Exclude<keyof Texts, keyof Codes>, never>,
+) {
+  const byCode: Record<number, string> = {};
+  for (const [name, text] of Object.entries<string>(texts)) byCode[codes[name]!] = text;
+  return { texts: texts as Texts, codes: byCode };
 }
 
-const common = textTable({
-  tooShort: [1, 'Minimum allowed length - '],
-  tooLong: [2, 'Maximum allowed lentgh - '],
-  onlyLetters: [3, 'Only alphabets allowed'],
-  onlyDigits: [4, 'Only numbers allowed '],
-  onlyLettersAndDigits: [5, 'Only numbers and alphabets allowed'],
-  noMobile: [6, 'Invalid contact number'],
-  noPhone: [7, 'Invalid phone number'],
-  noPin: [8, 'Invalid pin code'],
-  noMail: [9, 'Invalid email id'],
-  noAddress: [10, 'Invalid URL'],
-  onlyPast: [11, 'Only past date allowed'],
-  onlyToday: [12, 'Only current date allowed'],
-  onlyFuture: [13, 'Only future date allowed'],
-  notPast: [14, 'Only current and future date allowed'],
-  atLeast: [15, 'Must be greater or equal to '],
-  moreThan: [16, 'Must be greater than '],
-  mustContain: [17, 'Must contain '],
-  otherPassword: [18, 'Confirm password mismatch'],
-  noDateFormat: [19, 'Only DD/MM/YYYY format allowed'],
-  noDate: [20, 'Invalid date'],
-  chooseOne: [21, 'At least one must be selected'],
-  empty: [22, 'Can not be empty'],
-  nothingChanged: [23, 'No modifications to save in the current form'],
-  nothingOpen: [24, 'No editable form selected'],
-  submitted: [100, 'Submitted Successfully'],
-  updated: [101, 'Updated Successfully'],
-  created: [102, 'Created Successfully'],
-  deleted: [103, 'Deleted Successfully'],
-  notAllowed: [1001, 'You are not authorised to perform this action'],
-  notValid: [1002, 'validation failed'],
-  changedMeanwhile: [1005, 'Somebody else has changed this meanwhile. Read the new text, then save again.'],
-  serverFailed: [5001, 'Server side exception occured'],
+const common = textTable(commonCodes, {
+  tooShort: 'Minimum allowed length - ',
+  tooLong: 'Maximum allowed lentgh - ',
+  onlyLetters: 'Only alphabets allowed',
+  onlyDigits: 'Only numbers allowed ',
+  onlyLettersAndDigits: 'Only numbers and alphabets allowed',
+  noMobile: 'Invalid contact number',
+  noPhone: 'Invalid phone number',
+  noPin: 'Invalid pin code',
+  noMail: 'Invalid email id',
+  noAddress: 'Invalid URL',
+  onlyPast: 'Only past date allowed',
+  onlyToday: 'Only current date allowed',
+  onlyFuture: 'Only future date allowed',
+  notPast: 'Only current and future date allowed',
+  atLeast: 'Must be greater or equal to ',
+  moreThan: 'Must be greater than ',
+  mustContain: 'Must contain ',
+  otherPassword: 'Confirm password mismatch',
+  noDateFormat: 'Only DD/MM/YYYY format allowed',
+  noDate: 'Invalid date',
+  chooseOne: 'At least one must be selected',
+  empty: 'Can not be empty',
+  nothingChanged: 'No modifications to save in the current form',
+  nothingOpen: 'No editable form selected',
+  submitted: 'Submitted Successfully',
+  updated: 'Updated Successfully',
+  created: 'Created Successfully',
+  deleted: 'Deleted Successfully',
+  notAllowed: 'You are not authorised to perform this action',
+  notValid: 'validation failed',
+  changedMeanwhile: 'Somebody else has changed this meanwhile. Read the new text, then save again.',
+  serverFailed: 'Server side exception occured',
 });
 /** Those that every page shares. */
 export const texts = {

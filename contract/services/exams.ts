@@ -57,17 +57,6 @@ export type CheckedAnswer = Row<typeof checkedAnswers>;
 export const seenOf = ({ started, attempted }: Pick<CheckingRow, 'started' | 'attempted'>) =>
   `${started ?? ''} ${attempted}`;
 
-/** Codes that an exam answers. */
-export const examCodes = {
-  notYet: 99,
-  otherDevice: 98,
-  blocked: 97,
-  over: 96,
-  /** Many open their papers at this moment: ask again in a second. */
-  queue: 1003,
-  notOver: 29,
-} as const;
-
 const times = 'startDay:day startTime:time endDay:day endTime:time';
 const form =
   `title:words100 ${times} shuffle:yes instructions:text1000 kind:exam-E|practice-P $bid $eovid $otype` as const;

@@ -1,4 +1,5 @@
 /** Admission of students to a school. */
+import { activityCodes } from '../../contract/codes.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -26,7 +27,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
       entered.admission_id,
       caller.branch,
     );
-    if (isTaken) return { errorCode: 33 };
+    if (isTaken) return { errorCode: activityCodes.admissionIdTaken };
     if (knownAs(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, 'S', entered);
     moveTo(caller, student, place);

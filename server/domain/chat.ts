@@ -1,4 +1,5 @@
 /** Who belongs to which chat group, what each person sees there, and what is new. */
+import { chatCodes } from '../../contract/codes.ts';
 import type { Erasure } from '../../contract/services/chat.ts';
 import { masterClasses } from '../../contract/services/classes.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
@@ -91,7 +92,7 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   );
 
 /** The group is gone, or was never the caller's. */
-export const noGroup = { errorCode: 30 };
+export const noGroup = { errorCode: chatCodes.noGroup };
 export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
 
 /** The group of a section, or of a class without one: whoever belongs to it teaches there. */

@@ -1,4 +1,5 @@
 /** Who sees, writes and manages what in the community, and who is told. */
+import { communityCodes } from '../../contract/codes.ts';
 import { holds } from '../../contract/rights.ts';
 import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
@@ -79,9 +80,8 @@ const findPage = (caller: Caller, key: string) =>
 function absent(kind: 'post' | 'page', key: string) {
   const id = reveal(kind, key);
   const table = kind === 'post' ? 'post' : 'community_page';
-  return !id || store.one(`select 1 from ${table} where id = ?`, id)
-    ? undefined
-    : { errorCode: kind === 'post' ? 27 : 30 };
+  if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
+  return { errorCode: kind === 'post' ? communityCodes.postGone : communityCodes.pageGone };
 }
 export const pageByKey = (caller: Caller, key: string) => findPage(caller, key) ?? absent('page', key);
 

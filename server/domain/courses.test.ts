@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
-import { changedMeanwhile } from '../../contract/service.ts';
+import { commonCodes } from '../../contract/codes.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
@@ -179,7 +179,7 @@ test('two who write on one summary, file or video lose nothing, and are told of 
     // Only the topic was changed: the rest of the form is old by now.
     await save('Opened before', { topic });
     assert.match(JSON.stringify(await text()), /Hers.*@@|@@.*Hers/, kind);
-    await assert.rejects(save('His', { [name]: stood }), refused(changedMeanwhile), kind);
+    await assert.rejects(save('His', { [name]: stood }), refused(commonCodes.changedMeanwhile), kind);
     await save('His', { [name]: 'Hers' });
     assert.match(JSON.stringify(await text()), /His/, kind);
   }

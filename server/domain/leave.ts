@@ -1,4 +1,5 @@
 /** Leave that students apply for: the sheets of their classes show it. */
+import { activityCodes } from '../../contract/codes.ts';
 import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -19,7 +20,7 @@ export const leavesOf = (account: number) => store.all<Leave>(`${columns} order 
 export const leaveToday = (account: number) =>
   store.one<Leave>(`${columns} and starts <= ? and ends >= ?`, account, today(), today());
 
-const taken = { errorCode: 183 };
+const taken = { errorCode: activityCodes.leaveTaken };
 const halfYear = 183;
 const tenMonths = 300;
 const lengthOf = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / 86_400_000;

@@ -1,11 +1,12 @@
 /** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
-import type { Refusal } from '../../contract/service.ts';
+
 import { toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Group, teaches } from './chat.ts';
 import { type Named, type Part, subjectOf } from './classes.ts';
 import type { Pupil } from './pupils.ts';
+import { refuse } from './refusals.ts';
 import { rulesOf } from './rules.ts';
 
 export interface TermExam extends Part {
@@ -80,8 +81,8 @@ export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entere
   const points = new Set(gradesOf(caller).map(({ point }) => point));
   const isRight = ({ marks }: Entered) =>
     marks === -1 || (Number.isInteger(marks) && (graded ? points.has(marks) : marks >= 0 && marks <= most));
-  const refusal: Refusal = { errorCode: 2000, reason: graded ? 'There is no such grade' : `Maximum marks is ${most}` };
-  return entered.every(isRight) ? undefined : refusal;
+  if (entered.every(isRight)) return undefined;
+  return refuse(graded ? 'There is no such grade' : `Maximum marks is ${most}`);
 }
 /** The marks of others, and in other subjects, stay as they are. */
 export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Entered[]) =>

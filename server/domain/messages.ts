@@ -2,6 +2,7 @@
  * SMS and mail from a branch to people. An SMS goes to each number once, is paid from the branch's balance and stands in
  * its track; it reaches everybody whom it is for, or is refused as a whole.
  */
+import { activityCodes } from '../../contract/codes.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { Group } from '../../contract/topics.ts';
@@ -13,7 +14,7 @@ import { pageOf } from './pages.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
 import { isOnTrial } from './signin.ts';
 
-const noneLeft = { errorCode: 163 };
+const noneLeft = { errorCode: activityCodes.noSmsLeft };
 const onTrial = refuse('Everybody can try the app here, so nothing is sent');
 /** A screen shows the reason as it is written here. */
 

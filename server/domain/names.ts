@@ -1,4 +1,5 @@
 /** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
+import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
 export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
@@ -18,8 +19,8 @@ export const instituteOf = (branch: number) =>
     'select name from organisation where id = (select organisation from branch where id = ?)',
     branch,
   )!.name;
-export const duplicate = { errorCode: 6001 };
-const inUse = { errorCode: 28 };
+export const duplicate = { errorCode: activityCodes.duplicate };
+const inUse = { errorCode: activityCodes.inUse };
 
 /** The name without blanks around it, or nothing when it is none. */
 export function readName(typed: string, longest = 50) {

@@ -1,4 +1,5 @@
 /** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
+import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { startingOn } from '../../contract/days.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -13,9 +14,9 @@ import { addMissingGroups } from './places.ts';
 import { invalid } from './refusals.ts';
 
 const day = 86_400_000;
-const endsBefore = { errorCode: 30 };
-const tooLong = { errorCode: 31 };
-const overlaps = { errorCode: 32 };
+const endsBefore = { errorCode: activityCodes.endsTooSoon };
+const tooLong = { errorCode: activityCodes.sessionTooLong };
+const overlaps = { errorCode: activityCodes.sessionsOverlap };
 
 export type Span = Omit<AcademicSession, 'id'>;
 

@@ -3,8 +3,9 @@
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
 import { type Attachment, readList, toList } from '../../contract/attachments.ts';
+import { learningCodes } from '../../contract/codes.ts';
 import { limits } from '../../contract/paper.ts';
-import { answerParts, examCodes, type GivenExam } from '../../contract/services/exams.ts';
+import { answerParts, type GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -41,7 +42,7 @@ export function answersByKey({ account }: Caller, key: string) {
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
   const own = { ...sheet, turn: Number(turn) };
-  return sheet.reset || (own.turn !== sheet.turn && !hasSeats(own)) ? { errorCode: examCodes.otherDevice } : own;
+  return sheet.reset || (own.turn !== sheet.turn && !hasSeats(own)) ? { errorCode: learningCodes.otherDevice } : own;
 }
 /** For staff: a student's part in an exam, also without any sheet. */
 export function sittingByKey(caller: Caller, key: string) {
@@ -70,12 +71,12 @@ export function sit(
   { device, model }: { device: string; model: string },
 ) {
   const time = now();
-  if (time < exam.starts) return examCodes.notYet;
-  if (time >= exam.ends || isShown(exam)) return examCodes.over;
-  if (isHeld(account)) return examCodes.blocked;
+  if (time < exam.starts) return learningCodes.examNotYet;
+  if (time >= exam.ends || isShown(exam)) return learningCodes.examOver;
+  if (isHeld(account)) return learningCodes.examBlocked;
   const sheet = sheetOf(exam, account);
-  if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
-  if (isCrowded(account)) return examCodes.queue;
+  if (sheet?.held && sheet.device !== device) return learningCodes.otherDevice;
+  if (isCrowded(account)) return learningCodes.queue;
   if (!sheet) store.put('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
@@ -205,11 +206,11 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
 export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: Entered, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const moment = momentOf(partOf(exam, sheet), device, at);
-  if (moment === 'left') return examCodes.otherDevice;
-  if (moment === 'over' || isShown(exam)) return examCodes.over;
+  if (moment === 'left') return learningCodes.otherDevice;
+  if (moment === 'over' || isShown(exam)) return learningCodes.examOver;
   // What was given in time counts until somebody has looked at it.
   const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
-  if (moment.arrived && now() >= exam.ends && isClosed) return examCodes.over;
+  if (moment.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
   keepAnswer(sheet, question, entered, moment);
   return undefined;
 }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { changedMeanwhile } from '../../contract/service.ts';
+import { commonCodes } from '../../contract/codes.ts';
 import { assignmentService } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { today } from '../domain/clock.ts';
@@ -91,8 +91,8 @@ test('two who change one assignment are told of newer texts', async () => {
     ravi().changeAssignment({ ...fields, due, changed: 'due', seen: [stood] });
   await write('Hers', row.instructions);
   await move('2099-01-01', row.due.slice(0, 10));
-  await assert.rejects(write('His', row.instructions), refused(changedMeanwhile));
-  await assert.rejects(move('2099-01-02', row.due.slice(0, 10)), refused(changedMeanwhile));
+  await assert.rejects(write('His', row.instructions), refused(commonCodes.changedMeanwhile));
+  await assert.rejects(move('2099-01-02', row.due.slice(0, 10)), refused(commonCodes.changedMeanwhile));
   await write('His', 'Hers');
   await move(row.due, '2099-01-01');
 });

@@ -1,5 +1,7 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
+
 import { readNames, toList } from '../../contract/attachments.ts';
+import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
 import { type ChatMessage, chatService, type Erasure, moreMessages } from '../../contract/services/chat.ts';
@@ -158,7 +160,7 @@ serve(chatService, {
       if (!text.trim() && !files) return nothingWritten;
       const to = given(addressees[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
-      if (addressee === undefined) return { errorCode: 31 };
+      if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
       const localId = given(localIds[at]);
       const draft = { group, text, files, addressee, device: devices[at]!, localId: localId === '0' ? null : localId };
       if (!mayWrite(caller, draft)) return notAllowed;
@@ -260,8 +262,8 @@ serve(chatService, {
   giveHomework(caller, { subjectKey, text, group, files, names }) {
     if (!isOfClass(group)) return notAllowed;
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
-    if (!subject) return { errorCode: 29 };
-    if (text.length > 5000) return { errorCode: 28 };
+    if (!subject) return { errorCode: chatCodes.noSubject };
+    if (text.length > 5000) return { errorCode: chatCodes.homeworkTooLong };
     const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return nothingWritten;
     const list = ownFiles(caller, toList(attached));

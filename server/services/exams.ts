@@ -1,5 +1,7 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
+
 import { escapeName } from '../../contract/attachments.ts';
+import { learningCodes } from '../../contract/codes.ts';
 import { limits } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -57,7 +59,7 @@ import { store } from '../store/store.ts';
 
 const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';
 /** Something else stands on what was to be deleted. */
-const inUse = { errorCode: 1004 };
+const inUse = { errorCode: learningCodes.inUse };
 const momentOf = (day: string, time: string) => Date.parse(`${day}T${time}:00+05:30`);
 
 interface Form extends Record<'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'instructions', string> {

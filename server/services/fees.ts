@@ -46,7 +46,7 @@ function refusalOf(student: number, seen: string) {
   if (!seen || signedPaise(seen) === balance) return undefined;
   const owed = rupees(balance);
   const reason = `Something was booked meanwhile: the balance is Rs. ${owed} now. Nothing else was saved.`;
-  return { errorCode: 2000, reason, owed };
+  return { ...refuse(reason), owed };
 }
 
 const size = (amount: number) => rupees(Math.abs(amount));

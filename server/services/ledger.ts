@@ -1,4 +1,5 @@
 /** The ledger's service: days, amounts and codes are checked here. */
+import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
@@ -47,10 +48,10 @@ serve(ledgerService, {
   async deleteBookings(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
-    if (from > to) return { errorCode: 30 };
+    if (from > to) return { errorCode: activityCodes.endsTooSoon };
     const sent = await tryConfirmation(caller, deletion, code);
     return () => {
-      if (!sent || !useConfirmation(caller, deletion, sent)) return { errorCode: 29 };
+      if (!sent || !useConfirmation(caller, deletion, sent)) return { errorCode: activityCodes.otherOtp };
       deleteBookings(caller, everything ? undefined : { from, to });
       return {};
     };

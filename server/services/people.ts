@@ -1,4 +1,5 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
+import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
 import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
@@ -81,7 +82,7 @@ async function onceProved<T extends object>(
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);
-  return () => (sent && useConfirmation(caller, what, sent) ? save() : { errorCode: 29 });
+  return () => (sent && useConfirmation(caller, what, sent) ? save() : { errorCode: activityCodes.otherOtp });
 }
 const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => object) =>
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {

@@ -1,4 +1,5 @@
 /** Finding people, and the profile of a student. */
+import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
 import { profileService } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -71,8 +72,8 @@ serve(profileService, {
 
   addressee(caller, { key: student, place }) {
     const group = classGroupOf(caller, place);
-    if (!group) return { errorCode: 34 };
+    if (!group) return { errorCode: activityCodes.noGroup };
     const id = String(student.id);
-    return membersOf(group, id).length ? { group: String(group.id), id } : { errorCode: 35 };
+    return membersOf(group, id).length ? { group: String(group.id), id } : { errorCode: activityCodes.notRegistered };
   },
 });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { changedMeanwhile } from '../../contract/service.ts';
+import { commonCodes } from '../../contract/codes.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
@@ -67,7 +67,7 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading', seen: [] });
   await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour', seen: [] });
   const late = { ...banner, reach, id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
-  await assert.rejects(own.changePromotion(late), refused(changedMeanwhile));
+  await assert.rejects(own.changePromotion(late), refused(commonCodes.changedMeanwhile));
   const { heading, colour } = (await find(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
   for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])

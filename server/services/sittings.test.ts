@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
-import { examCodes, examService, seenOf, sittingService } from '../../contract/services/exams.ts';
+import { examService, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -39,14 +40,14 @@ const row = async (exam: string, student = 'Nina Paul') =>
 
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
-  await assert.rejects(paper(key), refused(examCodes.notYet));
+  await assert.rejects(paper(key), refused(learningCodes.examNotYet));
   await assert.rejects(paper(key, 'phone', nina(), 'read'), refused(1001));
   setClock(starts);
   const { questions, time } = await paper(key);
   assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
-  await assert.rejects(paper(key), refused(examCodes.over));
+  await assert.rejects(paper(key), refused(learningCodes.examOver));
   const other = actAs('9000000061', undefined).service(sittingService);
   await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(1001));
 });
@@ -96,12 +97,12 @@ test('answers are saved as they change, and every version is kept', async () => 
   await assert.rejects(meera().saveAnswer(own), refused(1001), "somebody else's sheet");
 
   setClock(ends + 60_000);
-  await assert.rejects(save(1, '2'), refused(examCodes.over), 'given after the end');
+  await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await row(key);
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, flag: true });
-  await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
+  await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
   assert.equal((await paper(key, '', nina(), 'read')).questions[1]?.correct, '2');
 });
 
@@ -125,7 +126,7 @@ test('a late answer is believed while its device may have been away, and none af
   await save('1', ends - 1000);
   assert.equal((await row(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
-  await assert.rejects(save('2', ends - 500), refused(examCodes.over));
+  await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
 
   begin('Unit Test 3', 120);
   const results = (flag: boolean) => asha().publishResults({ exam: key, flag });
@@ -135,7 +136,7 @@ test('a late answer is believed while its device may have been away, and none af
   await results(true);
   await paper(key, '', nina(), 'read');
   await results(false);
-  await assert.rejects(open(), refused(examCodes.over));
+  await assert.rejects(open(), refused(learningCodes.examOver));
 });
 
 /** A photo that Nina has uploaded, as her answers name it. */
@@ -168,7 +169,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   const save = (sheet: string) =>
     nina().saveAnswer({ answer: '1', files: '', review: false, sheet, question: question!.id });
   await save(question!.key);
-  await assert.rejects(paper(key, 'tablet'), refused(examCodes.otherDevice));
+  await assert.rejects(paper(key, 'tablet'), refused(learningCodes.otherDevice));
 
   const sheet = (await row(key)).key;
   const [device] = (await ravi().device({ sheet })).devices;
@@ -177,11 +178,11 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   await save(question!.key);
   const [there] = (await paper(key, 'tablet')).questions;
   assert.equal(there?.answer, '1');
-  await assert.rejects(save(question!.key), refused(examCodes.otherDevice));
+  await assert.rejects(save(question!.key), refused(learningCodes.otherDevice));
   await save(there!.key);
 
   await ravi().freeDevice({ sheet, answers: 'reset' });
-  await assert.rejects(save(there!.key), refused(examCodes.otherDevice));
+  await assert.rejects(save(there!.key), refused(learningCodes.otherDevice));
   assert.equal((await paper(key, 'phone')).questions[0]?.answer, '');
 });
 
@@ -189,7 +190,7 @@ test('who comes when many open their papers waits a second', async () => {
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
   for (let times = 0; times < 2; times++) await paper(key);
-  await assert.rejects(paper(key, 'm', meera()), refused(examCodes.queue));
+  await assert.rejects(paper(key, 'm', meera()), refused(learningCodes.queue));
   begin('Plants, practice', 121);
   await paper(key, 'm', meera());
 });
@@ -197,7 +198,7 @@ test('who comes when many open their papers waits a second', async () => {
 test('answers are checked after the end; a student sees the result and asks for a second look', async () => {
   const { key, ends } = begin('Unit Test 1');
   const student = (await row(key)).student;
-  await assert.rejects(ravi().sheet({ exam: key, student }), refused(examCodes.notOver));
+  await assert.rejects(ravi().sheet({ exam: key, student }), refused(learningCodes.checkedAfter));
   setClock(ends);
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
   const [, objective, last] = await sheet();
@@ -239,9 +240,17 @@ test('what the phone before had not sent counts, where the next one has nothing 
   // Both were given on the old phone without a network.
   await save(old, before, 0, '0', at(9));
   await save(old, before, 1, '0', at(9));
-  await assert.rejects(save(old, before, 1, '1', at(11)), refused(examCodes.otherDevice), 'after it was taken over');
+  await assert.rejects(
+    save(old, before, 1, '1', at(11)),
+    refused(learningCodes.otherDevice),
+    'after it was taken over',
+  );
   setClock(at(30));
-  await assert.rejects(save(old, before, 1, '1', at(9) + 1), refused(examCodes.otherDevice), 'it was back long ago');
+  await assert.rejects(
+    save(old, before, 1, '1', at(9) + 1),
+    refused(learningCodes.otherDevice),
+    'it was back long ago',
+  );
   const { questions: ownQuestions } = await paper(key, 'next', next);
   assert.deepEqual(
     questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),

@@ -1,7 +1,9 @@
 /** The service of exams as students sit them and teachers check them. */
+
+import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { limits, readOptions } from '../../contract/paper.ts';
-import { examCodes, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
+import { type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
@@ -140,7 +142,7 @@ serve(sittingService, {
     };
   },
   sheet(_, { exam, student }) {
-    if (!isOver(exam)) return { errorCode: examCodes.notOver };
+    if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sitters(exam).some(({ id }) => id === student.id)) return invalid;
     const sheet = sheetOf(exam, student.id);
     return {
@@ -166,7 +168,7 @@ serve(sittingService, {
     const question = questionIn(exam, id);
     const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
-    if (!isOver(exam)) return { errorCode: examCodes.notOver };
+    if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sheet) return notAllowed;
     mark(sheet, question, marks, remark);
     return {};

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { ranked } from '../../contract/ranking.ts';
-import { changedMeanwhile } from '../../contract/service.ts';
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -237,15 +237,18 @@ test('two who write on one test or question are told of newer texts', async () =
   const rename = (title: string, stood: string) =>
     staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [stood] });
   await rename('Hers', 'Light ');
-  await assert.rejects(rename('His', 'Light'), refused(changedMeanwhile));
+  await assert.rejects(rename('His', 'Light'), refused(commonCodes.changedMeanwhile));
   await rename('His', 'Hers');
 
   const write = (more: object, changed: string, stood: string) =>
     staff.tests().changeQuestion({ ...question, ...none, ...more, question: key, changed, seen: [stood] });
   await write({ option1: 'Sirius' }, 'options', '["Sun","Moon","Venus"]');
   await write({ correct: 2 }, 'correct', '1');
-  await assert.rejects(write({ option1: 'Vega' }, 'options', '["Sun","Moon","Venus"]'), refused(changedMeanwhile));
-  await assert.rejects(write({ correct: 3 }, 'correct', '1'), refused(changedMeanwhile));
+  await assert.rejects(
+    write({ option1: 'Vega' }, 'options', '["Sun","Moon","Venus"]'),
+    refused(commonCodes.changedMeanwhile),
+  );
+  await assert.rejects(write({ correct: 3 }, 'correct', '1'), refused(commonCodes.changedMeanwhile));
   const [kept] = (await staff.tests().questions({ test })).questions;
   assert.deepEqual([kept?.option1, kept?.answer], ['Sirius', 2]);
 });

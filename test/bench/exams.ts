@@ -9,7 +9,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
-import { examCodes, sittingService } from '../../contract/services/exams.ts';
+import { learningCodes } from '../../contract/codes.ts';
+import { sittingService } from '../../contract/services/exams.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../../server/domain/accounts.ts';
 import { opaque } from '../../server/domain/secrets.ts';
@@ -102,7 +103,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       try {
         return await phone.openPaper({ exam, mode: 'sit', device: `phone ${index}`, model: 'Bench' });
       } catch (error) {
-        if (!(error instanceof Refused && error.code === examCodes.queue)) throw error;
+        if (!(error instanceof Refused && error.code === learningCodes.queue)) throw error;
         await wait(pause);
         return open(Math.min(2 * pause, 6000));
       }

@@ -1,4 +1,5 @@
 /** What a reader does with a post. The server's answer decides the counts. */
+import { communityCodes } from '../../../contract/codes.ts';
 import { name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
@@ -13,7 +14,7 @@ import { moduleTexts } from './texts.ts';
 /** Somebody deleted the post meanwhile. */
 const ifGone = (post: Post) => ({
   codes: {
-    27: () => {
+    [communityCodes.postGone]: () => {
       forgetPost(post);
       say(moduleTexts.postGone);
     },

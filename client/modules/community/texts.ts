@@ -1,14 +1,15 @@
 /** The texts of the Share page. */
+import { communityCodes } from '../../../contract/codes.ts';
 import { textTable } from '../../kit/messages.ts';
 
-const table = textTable({
-  noCourse: [25, 'At least one course must be selected'],
-  nothingToPost: [26, 'Nothing to post'],
-  postGone: [27, 'Post no longer available'],
-  noAudience: [28, 'Please select apllicable for'],
-  tooManyFiles: [29, 'Maximum 15 attachments allowed'],
-  pageGone: [30, 'This page is no longer there.'],
-  noDetails: [104, 'Error Fetching Details'],
+const table = textTable(communityCodes, {
+  noCourse: 'At least one course must be selected',
+  nothingToPost: 'Nothing to post',
+  postGone: 'Post no longer available',
+  noAudience: 'Please select apllicable for',
+  tooManyFiles: 'Maximum 15 attachments allowed',
+  pageGone: 'This page is no longer there.',
+  noDetails: 'Error Fetching Details',
 });
 /** What the page itself says, and what the server's codes mean on it. */
 export const { texts: moduleTexts, codes: messages } = table;

@@ -2,6 +2,7 @@
  * A list or page that is read from the server and kept on the device: what is kept shows at once and stays when the
  * server can't be had. An answer for what was open before is dropped.
  */
+import { commonCodes } from '../../../contract/codes.ts';
 import { connection } from '../../frame/server.ts';
 import { ask, newest } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -17,9 +18,6 @@ interface Source<Value> {
   kept(): Promise<Value | undefined>;
 }
 
-/** It was deleted or taken back, or is not for this person any more. */
-const gone = 1001;
-
 export function createKeptReading<Value>(name: string) {
   const reading = createReading<Value>();
   const state = store({ changed: false });
@@ -33,7 +31,7 @@ export function createKeptReading<Value>(name: string) {
     let refused = false;
     const value = await newest(name, options =>
       own.fetch(options).catch(error => {
-        refused = error instanceof Refused && error.code === gone;
+        refused = error instanceof Refused && error.code === commonCodes.notAllowed;
         throw error;
       }),
     );

@@ -1,20 +1,21 @@
 /** The texts of the learning page. */
+import { learningCodes } from '../../../contract/codes.ts';
 import { textTable } from '../../kit/messages.ts';
 
-const table = textTable({
-  noCourse: [25, 'At least one course must be selected'],
-  nothingToPost: [26, 'Nothing to post'],
-  notHere: [27, 'Not Allowed'],
-  checkedAfter: [29, 'Checking allowed after'],
-  submitted: [94, 'You have submitted this test already.'],
-  examOver: [96, 'Exam is Over'],
-  examBlocked: [97, 'User Blocked. Contact School'],
-  otherDevice: [98, 'Multiple device not allowed. Ask your teacher to clear the other device.'],
-  examNotYet: [99, 'Exam Not Started Yet'],
-  inUse: [1004, 'Cannot be deleted as there is dependency on this data.'],
-  imported: [104, 'Imported Successfully'],
-  synced: [105, 'Synced Successfully'],
-  sent: [106, 'Sent Successfully'],
+const table = textTable(learningCodes, {
+  noCourse: 'At least one course must be selected',
+  nothingToPost: 'Nothing to post',
+  notHere: 'Not Allowed',
+  checkedAfter: 'Checking allowed after',
+  submitted: 'You have submitted this test already.',
+  examOver: 'Exam is Over',
+  examBlocked: 'User Blocked. Contact School',
+  otherDevice: 'Multiple device not allowed. Ask your teacher to clear the other device.',
+  examNotYet: 'Exam Not Started Yet',
+  inUse: 'Cannot be deleted as there is dependency on this data.',
+  imported: 'Imported Successfully',
+  synced: 'Synced Successfully',
+  sent: 'Sent Successfully',
 });
 /** What the page itself says, and what the server's codes mean on it. */
 export const { texts: moduleTexts, codes: messages } = table;

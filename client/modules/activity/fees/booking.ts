@@ -1,4 +1,5 @@
 /** Books a payment, a charge or a discount against the balance of a coaching student, and shows what made it up. */
+import { commonCodes } from '../../../../contract/codes.ts';
 import { labelled } from '../../../kit/select.ts';
 import './fees.css';
 import { html } from 'lit-html';
@@ -138,7 +139,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
       const saved = await ask(call, {
         done: 'Transaction Completed Successfully',
         codes: {
-          2000({ reason, owed: newer }) {
+          [commonCodes.withReason]({ reason, owed: newer }) {
             say(String(reason));
             if (!newer) return;
             // What was booked meanwhile, here or by a colleague, stands among the transactions.

@@ -1,5 +1,7 @@
 /** Charges a student for something of its own, or gives a credit. */
+
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { digits, text } from '../../../../contract/rules.ts';
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -74,7 +76,7 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
       return ask(call, {
         done: texts.saved,
         codes: {
-          2000({ reason, owed }) {
+          [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             if (owed) balance = String(owed);
           },

@@ -1,11 +1,14 @@
 /** A number of one's own counts once its owner has read a password there. */
+
 import { html } from 'lit-html';
+import { activityCodes } from '../../../../contract/codes.ts';
 import { digits } from '../../../../contract/rules.ts';
 import { unprovedNumber } from '../../../../contract/services/people.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
-import { message, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
+import { moduleTexts } from '../texts.ts';
 
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: digits(1, 6) }]);
 
@@ -65,9 +68,9 @@ export async function saveProved<T extends object>(
           isUnproved = true;
           hasOthers = Number(others) > 0;
         },
-        29() {
+        [activityCodes.otherOtp]() {
           isUnproved = true;
-          problem = message(29);
+          problem = moduleTexts.otherOtp;
         },
       },
     });

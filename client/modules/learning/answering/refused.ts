@@ -1,9 +1,10 @@
 /** Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them. */
 import './answering.css';
 import { html } from 'lit-html';
+import { learningCodes } from '../../../../contract/codes.ts';
 import { letter, readOptions } from '../../../../contract/paper.ts';
 import { replyFromBefore } from '../../../../contract/service.ts';
-import { examCodes, sittingService } from '../../../../contract/services/exams.ts';
+import { sittingService } from '../../../../contract/services/exams.ts';
 import { testService } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -20,8 +21,8 @@ interface Asked {
   words(answer: string): string;
 }
 const reasons: Record<number, string> = {
-  [examCodes.otherDevice]: 'It was given after another phone had taken the exam over.',
-  [examCodes.over]: 'It came too late.',
+  [learningCodes.otherDevice]: 'It was given after another phone had taken the exam over.',
+  [learningCodes.examOver]: 'It came too late.',
 };
 const plain = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });

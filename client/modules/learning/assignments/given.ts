@@ -1,6 +1,8 @@
 /** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
+
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -99,7 +101,10 @@ async function open(given: GivenRow) {
     say(String(reason));
     void load();
   };
-  const reply = await ask(service.assignment({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
+  const reply = await ask(service.assignment({ assignment: given.key }), {
+    cover: true,
+    codes: { [commonCodes.withReason]: gone },
+  });
   if (!reply) return;
   const own = reply.submissions.find(({ account: whose }) => whose === account.member);
   const submitted = async () => {

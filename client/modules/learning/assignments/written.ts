@@ -1,6 +1,7 @@
 /** What teachers have handed out: those that run and those of a month that are over. */
+
 import { html } from 'lit-html';
-import { changedMeanwhile } from '../../../../contract/service.ts';
+import { commonCodes } from '../../../../contract/codes.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -54,7 +55,7 @@ async function remove(row: AssignmentRow) {
     if (newer && (await showConfirm(whatGoes(newer), true, `Delete: ${titleOf(newer)}`))) await remove(newer);
   };
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
-  if (await ask(call, { codes: { [changedMeanwhile]: askAgain } })) records.remove(row);
+  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
 }
 const options = (row: AssignmentRow) =>
   showMenu(

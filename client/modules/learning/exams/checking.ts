@@ -1,6 +1,7 @@
 /** Who sat an exam, how far the answers are checked, and the figures of a class. */
+
 import { html } from 'lit-html';
-import { changedMeanwhile } from '../../../../contract/service.ts';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { type CheckingRow, type ExamRow, seenOf } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
@@ -65,7 +66,8 @@ async function startAnew(open: Open, row: CheckingRow) {
 }
 async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', seen = '', outdated = () => {}) {
   const call = sittings.freeDevice({ sheet: key, answers, seen });
-  if (await ask(call, { codes: { [changedMeanwhile]: outdated } })) state.freed = new Set([...state.freed, key]);
+  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: outdated } }))
+    state.freed = new Set([...state.freed, key]);
 }
 
 const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');

@@ -2,9 +2,10 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { readList } from '../../../../contract/attachments.ts';
+import { learningCodes } from '../../../../contract/codes.ts';
 import { isStem, limits, marksScale, numbered, type PaperSection } from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
-import { type CheckedAnswer, type CheckingRow, type ExamRow, examCodes } from '../../../../contract/services/exams.ts';
+import type { CheckedAnswer, CheckingRow, ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
@@ -39,7 +40,7 @@ interface Sheet {
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const later = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
   const call = sittings.sheet({ exam: exam.key, student: row.student });
-  const reply = await ask(call, { cover: true, codes: { [examCodes.notOver]: later } });
+  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: later } });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });

@@ -1,6 +1,7 @@
 /** An exam as those who sit it will see it. Nobody sits it here: what is tapped or typed goes nowhere. */
 import { html } from 'lit-html';
-import { type ExamRow, examCodes, type SatQuestion } from '../../../../contract/services/exams.ts';
+import { learningCodes } from '../../../../contract/codes.ts';
+import type { ExamRow, SatQuestion } from '../../../../contract/services/exams.ts';
 import { takePhoto } from '../../../device/capture.ts';
 import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -46,7 +47,7 @@ export async function openPreview(exam: ExamRow) {
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
     cover: true,
-    codes: { [examCodes.queue]: () => say('Please wait and Try Again') },
+    codes: { [learningCodes.queue]: () => say('Please wait and Try Again') },
   });
   if (!reply) return;
   const place = classLine(exam.places);

@@ -1,7 +1,9 @@
 /** One question with its answers and comments: the same screen for staff and students. */
+
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../../contract/attachments.ts';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { text } from '../../../../contract/rules.ts';
 import {
   type AnswerRow,
@@ -46,10 +48,12 @@ type Open = typeof empty & {
 async function fetchThread(open: Open, mode: '1' | '2'): Promise<Thread | undefined> {
   const { question, removed } = open;
   const gone = ({ reason }: Record<string, unknown>) => {
-    say(String(reason ?? message(1001)));
+    say(String(reason ?? message(commonCodes.notAllowed)));
     if (open.question === question) removed(question);
   };
-  const reply = await ask(service.question({ question: question.key, mode }), { codes: { 1001: gone } });
+  const reply = await ask(service.question({ question: question.key, mode }), {
+    codes: { [commonCodes.notAllowed]: gone },
+  });
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
   const thread = { question: found, answers: reply.answers, comments: reply.comments };

@@ -4,8 +4,9 @@
  */
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
+import { learningCodes } from '../../../../contract/codes.ts';
 import { limits } from '../../../../contract/paper.ts';
-import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
+import { type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
 import { name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
@@ -66,10 +67,10 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       const reply = await ask(call, {
         cover: true,
         codes: {
-          [examCodes.queue]: () => {
+          [learningCodes.queue]: () => {
             waits = true;
           },
-          [examCodes.notYet]: notYet,
+          [learningCodes.examNotYet]: notYet,
         },
       });
       if (reply) clock.hear(reply.time, performance.now() - began);
@@ -237,8 +238,9 @@ function timeOver() {
 }
 /** Why the server takes no more answers from this device before the time is over. */
 const endings: Record<number, string> = {
-  [examCodes.otherDevice]: "This exam was started anew or on another device. Answers from here don't count any more.",
-  [examCodes.over]: 'This exam is over. No more answers are taken.',
+  [learningCodes.otherDevice]:
+    "This exam was started anew or on another device. Answers from here don't count any more.",
+  [learningCodes.examOver]: 'This exam is over. No more answers are taken.',
 };
 async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));

@@ -1,0 +1,103 @@
+/**
+ * The numbers by which the server refuses, with a name for each. Some mean the same on every page, others what the table
+ * of the page says. Screens have a text under the same name: in `client/kit/messages.ts`, and in `texts.ts` of each page.
+ */
+
+/** On every page. */
+export const commonCodes = {
+  tooShort: 1,
+  tooLong: 2,
+  onlyLetters: 3,
+  onlyDigits: 4,
+  onlyLettersAndDigits: 5,
+  noMobile: 6,
+  noPhone: 7,
+  noPin: 8,
+  noMail: 9,
+  noAddress: 10,
+  onlyPast: 11,
+  onlyToday: 12,
+  onlyFuture: 13,
+  notPast: 14,
+  atLeast: 15,
+  moreThan: 16,
+  mustContain: 17,
+  otherPassword: 18,
+  noDateFormat: 19,
+  noDate: 20,
+  chooseOne: 21,
+  empty: 22,
+  nothingChanged: 23,
+  nothingOpen: 24,
+  submitted: 100,
+  updated: 101,
+  created: 102,
+  deleted: 103,
+  notAllowed: 1001,
+  notValid: 1002,
+  /** Somebody else has written there since the form was opened. */
+  changedMeanwhile: 1005,
+  /** The reason comes along, for the person to read. */
+  withReason: 2000,
+  serverFailed: 5001,
+} as const;
+
+export const activityCodes = {
+  noCourse: 25,
+  nothingToPost: 26,
+  tooManyFiles: 27,
+  inUse: 28,
+  otherOtp: 29,
+  endsTooSoon: 30,
+  sessionTooLong: 31,
+  sessionsOverlap: 32,
+  admissionIdTaken: 33,
+  noGroup: 34,
+  notRegistered: 35,
+  sent: 104,
+  noSmsLeft: 163,
+  leaveTaken: 183,
+  hasData: 1004,
+  detailedOnly: 4001,
+  duplicate: 6001,
+} as const;
+
+export const chatCodes = {
+  tooManyFiles: 25,
+  nothingToSend: 26,
+  tooLong: 27,
+  homeworkTooLong: 28,
+  noSubject: 29,
+  noGroup: 30,
+  notRegistered: 31,
+  noSession: 12345,
+} as const;
+
+export const communityCodes = {
+  noCourse: 25,
+  nothingToPost: 26,
+  postGone: 27,
+  noAudience: 28,
+  tooManyFiles: 29,
+  pageGone: 30,
+  noDetails: 104,
+} as const;
+
+export const learningCodes = {
+  noCourse: 25,
+  nothingToPost: 26,
+  notHere: 27,
+  /** Answers are checked once the exam is over. */
+  checkedAfter: 29,
+  submitted: 94,
+  examOver: 96,
+  examBlocked: 97,
+  otherDevice: 98,
+  examNotYet: 99,
+  /** Many open their papers at this moment: ask again in a second. */
+  queue: 1003,
+  inUse: 1004,
+  imported: 104,
+  synced: 105,
+  sent: 106,
+} as const;
