@@ -3,7 +3,7 @@
  * reply. The wire's names of methods, lists and fields stand in these tables alone.
  */
 import { type Choice, type Flag, type Given, kindOf, type Read, type Valued } from './kinds.ts';
-import type { PayMode } from './modes.ts';
+import type { PayMode } from './payment-modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
 

@@ -21,7 +21,7 @@ test('records of others are refused before a handler runs, whoever asks', async 
   const summit = actAs('9000000009');
   await greenfield.service(branchService).renameBranch({ id: 2, name: 'Lakeview' });
   await assert.rejects(summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }), refused(1001));
-  const [notice] = (await greenfield.service(noticeService).notices({ direction: '0', anchor: '0' })).rows;
+  const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: '0' })).rows;
   await assert.rejects(summit.service(noticeService).showOnWebsite({ id: notice!.id, website: true }), refused(1001));
   await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(1001));
 });

@@ -306,7 +306,7 @@ test('in the holidays between two years the office works in the later one, and o
   await assert.rejects(own, { message: /^The session .* begins on 01/ });
   // What happens in the holidays is found there too.
   await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
-  const read = await asha(id).service(suggestionService).suggestions({ direction: '0', anchor: '0' });
+  const read = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
   assert.equal(read.rows[0]?.title, 'Garden');
   const { rows } = await asha(id).service(loginService).logins({ place: '-1', period: '400' });
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);

@@ -1,8 +1,8 @@
 /** Reads values by the kinds that the method tables name. Answers nothing for what no page of ours sends. */
 import { isDay } from '../contract/dates.ts';
 import { lettersOf, wordsOf } from '../contract/kinds.ts';
-import { isPayMode } from '../contract/modes.ts';
 import { paise } from '../contract/money.ts';
+import { isPayMode } from '../contract/payment-modes.ts';
 import { readName } from './domain/names.ts';
 
 const readFlag = (text: string, [yes, no]: [string, string?]) =>

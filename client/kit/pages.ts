@@ -5,7 +5,7 @@
  *   if (await sent.open()) go({ title: 'Notice', view: () => sent.view(noticeRow) });
  */
 import { html, type TemplateResult } from 'lit-html';
-import { pageSize } from '../../contract/pages.ts';
+import { noAnchor, type PageRequest, pageSize } from '../../contract/pages.ts';
 import { ask, isWanted } from './ask.ts';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
@@ -14,10 +14,7 @@ import { say } from './messages.ts';
 import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
-interface Where {
-  /** "0" the first page, "1" the rows newer than the anchor's, "2" those that are older. */
-  direction: '0' | '1' | '2';
-  anchor: string;
+interface Where extends PageRequest {
   /** The place of the first wanted row, for sources that count. */
   first: number;
 }
@@ -33,11 +30,12 @@ interface Source<Row, Counted> {
   here?: boolean;
 }
 
-const pager = (first: number, last: number, total: number, turn: (to: '1' | '2') => unknown, more: boolean) => html`
+type Turn = 'newer' | 'older';
+const pager = (first: number, last: number, total: number, turn: (to: Turn) => unknown, more: boolean) => html`
   <nav class="pager" aria-label="Pages">
-    <button class="quiet" ?disabled=${first <= 1} @click=${() => turn('1')}>${icon('back')}Newer</button>
+    <button class="quiet" ?disabled=${first <= 1} @click=${() => turn('newer')}>${icon('back')}Newer</button>
     <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
-    <button class="quiet" ?disabled=${!more || last >= total} @click=${() => turn('2')}>Older${icon('next')}</button>
+    <button class="quiet" ?disabled=${!more || last >= total} @click=${() => turn('older')}>Older${icon('next')}</button>
   </nav>`;
 
 interface Page<Row, Counted> {
@@ -61,7 +59,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   /** Counts anew and shows the first page, or that from another place on; false when it could not be had. */
   const refresh = (first = 1) =>
     reading.read(async () => {
-      const read = () => source.page({ direction: '0', anchor: '0', first });
+      const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
       const options = how();
       // The device answers both at once.
       const early = source.here && read();
@@ -71,17 +69,17 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const found = number ? (await ask(early || read(), options))?.rows : [];
       return found && { rows: found, first, total: number, ended: found.length < pageSize, counted };
     });
-  async function turnTo(to: '1' | '2') {
+  async function turnTo(to: Turn) {
     const before = reading.value;
-    const anchor = rows().at(to === '1' ? 0 : -1);
+    const anchor = rows().at(to === 'newer' ? 0 : -1);
     if (!before || !anchor) return refresh();
-    const first = to === '1' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
+    const first = to === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), how());
       const found = reply?.rows;
       // Rows that are gone since they were counted leave the page as it was.
       if (!found?.length) return reply && before;
-      return to === '1'
+      return to === 'newer'
         ? { ...before, rows: found, first: Math.max(1, before.first - found.length), ended: false }
         : { ...before, rows: found, first, ended: found.length < pageSize };
     });

@@ -1,4 +1,5 @@
 /** Notices to the people of a branch: "A" all, "E" staff, "S" students. */
+import { pageParams } from '../pages.ts';
 import { adds, as, reads, service, sets } from '../service.ts';
 
 export const noticeService = service('dwrCoachingOVService', {
@@ -8,7 +9,7 @@ export const noticeService = service('dwrCoachingOVService', {
     'title text audience:A|E|S $bid $eovid $bid ids[] names[] files website:yes $otype',
   ),
   count: reads('getNoticeCount', 'notices', '$bid $otype', { count: as<number>('result') }),
-  notices: reads('getNoticeList', 'notices', '$bid direction anchor $otype', {
+  notices: reads('getNoticeList', 'notices', `$bid ${pageParams} $otype`, {
     rows: 'schRes: id text author date website:yes files?',
   }),
   showOnWebsite: sets('updNotWstat', 'notices', 'website:yes id:notice $otype'),

@@ -1,9 +1,10 @@
 /** What students suggest to their institute. */
+import { pageParams } from '../pages.ts';
 import { adds, as, reads, service } from '../service.ts';
 
 export const suggestionService = service('dwrCoachingOVService', {
   count: reads('getSuggCount', 'suggestions', '$bid $otype $session', { count: as<number>('result') }),
-  suggestions: reads('getSuggList', 'suggestions', '$bid direction anchor $otype $session', {
+  suggestions: reads('getSuggList', 'suggestions', `$bid ${pageParams} $otype $session`, {
     rows: 'schRes: id title text sender date class',
   }),
 });

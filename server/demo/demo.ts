@@ -63,7 +63,7 @@ export async function fillDemo() {
 }
 
 const spend = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>
-  book({ branch }, { type: 'D', day, mode, amount: rupees * 100, note });
+  book({ branch }, { type: 'expense', day, mode, amount: rupees * 100, note });
 
 /** What a school's office has after some months, in natural figures. */
 function fillSchool(main: number) {

@@ -1,5 +1,5 @@
 /** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
-import type { PayMode } from '../../contract/modes.ts';
+import type { PayMode } from '../../contract/payment-modes.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo } from './clock.ts';
@@ -213,7 +214,7 @@ for (const seed of [1, 20, 300, 4000]) {
         earned += payment.amount;
       },
       (_, amount) => {
-        entries.push({ id: book(branch, { type: 'C', day, mode: 'C', amount, note: 'Books' }), amount });
+        entries.push({ id: book(branch, { type: 'earning', day, mode: 'C', amount, note: 'Books' }), amount });
         earned += amount;
       },
       () => {
@@ -232,8 +233,9 @@ for (const seed of [1, 20, 300, 4000]) {
     }
     const dues = [...owes.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);
     assert.equal(Number(figures().dues) * 100, dues);
-    const everyDay = { type: 'C', status: 'A', mode: 'X', from: '2000-01-01', to: '2100-01-01' };
-    const sums = ledgerSums(branch, everyDay).filter(({ cancelled }) => !cancelled);
+    const always = { from: '2000-01-01', to: '2100-01-01' };
+    const query = { type: 'earning', status: 'active', mode: anyMode, ...always } as const;
+    const sums = ledgerSums(branch, query).filter(({ cancelled }) => !cancelled);
     assert.equal(sumOf(sums), earned);
   });
 }

@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { owed } from './fees.ts';
-import { isMoney } from './ledger.ts';
+import { type BookingType, isMoneySql, typeLetters } from './ledger.ts';
 import { leftBehind } from './places.ts';
 import { running } from './timetable.ts';
 
@@ -21,13 +21,13 @@ interface Asked {
   today: string;
 }
 const number = (sql: string, ...values: Values) => store.one<{ n: number | null }>(sql, ...values)?.n ?? 0;
-const money = (type: 'C' | 'D', { branch, today }: Asked) =>
+const money = (type: BookingType, { branch, today }: Asked) =>
   rupees(
     number(
-      `select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0 and ${isMoney}`,
+      `select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0 and ${isMoneySql}`,
       branch,
       today,
-      type,
+      typeLetters[type],
     ),
   );
 /** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
@@ -88,8 +88,8 @@ const figures = {
     'enquiries',
     ({ branch }) => number('select count(*) n from enquiry where branch = ? and open = 1', branch),
   ],
-  earning: ['earnings', asked => money('C', asked)],
-  expense: ['expenses', asked => money('D', asked)],
+  earning: ['earnings', asked => money('earning', asked)],
+  expense: ['expenses', asked => money('expense', asked)],
   sms: ['sentSms', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
   logins: [
     'admin',

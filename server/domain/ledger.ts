@@ -1,16 +1,25 @@
 /** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
+
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import type { Refusal } from '../../contract/service.ts';
+import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { pageOf } from './pages.ts';
 import { refuse } from './refusals.ts';
 
+/** An earning brings money, an expense takes it. */
+export type BookingType = 'earning' | 'expense';
+/** How the table keeps them. */
+export const typeLetters = { earning: 'C', expense: 'D' } as const;
+
 export interface LedgerQuery {
-  type: string;
-  status: string;
+  type: BookingType;
+  status: 'active' | 'cancelled';
+  /** A way of paying, or `anyMode`. */
   mode: string;
   from: string;
   to: string;
@@ -26,35 +35,40 @@ export interface Booking {
   /** A school cancels it with its receipt, and nobody cancels money that a bank has taken. */
   fixed: number;
 }
-const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
-const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
+const isQueriedSql = 'l.branch = :branch and l.type = :type and l.day between :from and :to';
+const sqlValues = ({ branch }: Caller, { type, from, to }: LedgerQuery) => ({
+  branch,
+  type: typeLetters[type],
+  from,
+  to,
+});
 
-/** Of a receipt `r`: a coaching institute's. */
-export const forBatches = 'exists (select 1 from batch_money where receipt = r.id)';
-/** A bank has taken its money. */
-export const byBank = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
-const bookings = `select l.*, l.receipt is not null and not exists (
-  select 1 from receipt r where r.id = l.receipt and ${forBatches} and not ${byBank('r')}) fixed from ledger l`;
+/** Whether a receipt `r` is a coaching institute's. */
+export const isForBatchesSql = 'exists (select 1 from batch_money where receipt = r.id)';
+/** Whether a bank has taken the money of a receipt, which the statement calls by this name. */
+export const isByBankSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
+const bookingsSql = `select l.*, l.receipt is not null and not exists (
+  select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}) fixed from ledger l`;
 
 /** A voucher settles a fee and stands in the list, but brings no money. */
-export const isMoney = "mode <> 'V'";
+export const isMoneySql = `mode <> '${payMode.voucher}'`;
 export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
-    `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${range} group by mode, cancelled`,
-    ...valuesOf(caller, query),
+    `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${isQueriedSql} group by mode, cancelled`,
+    sqlValues(caller, query),
   );
 
 export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest) =>
   pageOf<Booking>(
-    `${bookings} where ${range} and l.cancelled = ? and ? in ('X', l.mode)`,
-    [...valuesOf(caller, query), Number(query.status === 'C'), query.mode],
+    `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,
+    { ...sqlValues(caller, query), cancelled: Number(query.status === 'cancelled'), mode: query.mode },
     // What is booked later for an earlier day stands with that day.
     { of: 'ledger l', by: 'l.day, l.id' },
     page,
   );
 
 export const bookingOf = ({ branch }: Caller, id: string) =>
-  store.one<Booking>(`${bookings} where l.id = ? and l.branch = ?`, id, branch);
+  store.one<Booking>(`${bookingsSql} where l.id = ? and l.branch = ?`, id, branch);
 
 export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refusal | undefined {
   const sessions = store.all<{ starts: string }>('select starts from academic_session where branch = ?', head);
@@ -64,11 +78,11 @@ export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refus
 
 export const book = (
   { branch }: Pick<Caller, 'branch'>,
-  booking: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: string; receipt?: number },
+  booking: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: BookingType; receipt?: number },
 ) =>
   store.add('ledger', {
     branch,
-    type: booking.type,
+    type: typeLetters[booking.type],
     day: booking.day,
     mode: booking.mode,
     amount: booking.amount,

@@ -43,8 +43,8 @@ export const countNotices = ({ branch }: Caller) =>
 export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
   pageOf<Notice>(
     `select n.id, n.text, n.time, n.website, n.files, ${fullName} author
-     from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = ?`,
-    [branch],
+     from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = :branch`,
+    { branch },
     { of: 'notice n', by: 'n.id' },
     page,
   );

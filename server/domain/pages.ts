@@ -1,5 +1,6 @@
 /** Long lists travel ten rows at a time, newest first, from the row that the person sees. */
 import { type PageRequest, pageSize } from '../../contract/pages.ts';
+import type { Value } from '../store/database.ts';
 import { store } from '../store/store.ts';
 
 interface Order {
@@ -12,18 +13,18 @@ interface Order {
 /** `select` ends in its conditions. The anchor keeps its place also when it has left the list. */
 export function pageOf<Row>(
   select: string,
-  values: readonly (string | number | null)[],
+  values: Record<string, Value>,
   { of, by }: Order,
   { direction, anchor }: PageRequest,
 ): Row[] {
-  const newer = direction === '1';
+  const isNewer = direction === 'newer';
   const columns = by.split(', ');
-  const beside =
-    direction === '0' ? '' : `and (${by}) ${newer ? '>' : '<'} (select ${by} from ${of} where ${columns.at(-1)} = ?)`;
+  const order = columns.map(column => `${column} ${isNewer ? 'asc' : 'desc'}`);
+  if (direction === 'first') return store.all<Row>(`${select} order by ${order} limit ${pageSize}`, values);
+  const anchorSql = `(select ${by} from ${of} where ${columns.at(-1)} = :anchor)`;
   const rows = store.all<Row>(
-    `${select} ${beside} order by ${columns.map(column => `${column} ${newer ? 'asc' : 'desc'}`)} limit ${pageSize}`,
-    ...values,
-    ...(beside ? [Number(anchor) || 0] : []),
+    `${select} and (${by}) ${isNewer ? '>' : '<'} ${anchorSql} order by ${order} limit ${pageSize}`,
+    { ...values, anchor: Number(anchor) || 0 },
   );
-  return newer ? rows.reverse() : rows;
+  return isNewer ? rows.reverse() : rows;
 }

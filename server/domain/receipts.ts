@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
-import { book, byBank, forBatches } from './ledger.ts';
+import { book, isByBankSql, isForBatchesSql } from './ledger.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
@@ -102,7 +102,8 @@ export const receive = (account: number, taken: Taken) =>
       )
         throw new Error('A charge can stand on one receipt.');
     }
-    if (amount) book({ branch }, { type: 'C', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
+    if (amount)
+      book({ branch }, { type: 'earning', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
     const how = mode === 'O' ? ' online' : '';
     if (amount)
       tellPeople('Fee Receipt Generated', [account], { text: `Rs. ${rupees(amount)} received${how}. Thank you.` });
@@ -120,9 +121,9 @@ const obstacles = {
 type Obstacle = keyof typeof obstacles;
 /** Behind the last one at the counter a bank's can stand, which stays true when that one left its balance as it was. */
 const obstacle = `case
-  when ${byBank('r')} then 'bank'
-  when ${forBatches} then null
-  when ${later(`and not ${byBank('n')}`)} then 'later'
+  when ${isByBankSql('r')} then 'bank'
+  when ${isForBatchesSql} then null
+  when ${later(`and not ${isByBankSql('n')}`)} then 'later'
   when ${later('')} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
   end`;
 

@@ -8,7 +8,7 @@ import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { accountService, counterService, duesService } from '../../contract/services/fees.ts';
 import { coachingHome } from '../../contract/services/home.ts';
-import { ledgerService } from '../../contract/services/ledger.ts';
+import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
@@ -318,7 +318,15 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const { id: place } = await batch('Morning');
   const student = lena().account.id;
   const office = omar();
-  const range = { type: 'C', status: 'A', mode: 'X', from: today(), to: today(), direction: '0', anchor: '0' };
+  const range = {
+    type: 'earning',
+    status: 'active',
+    mode: anyMode,
+    from: today(),
+    to: today(),
+    direction: 'first',
+    anchor: '0',
+  };
   const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;
   const balance = () => balanceOf(Number(student));
   const before = balance();
@@ -328,14 +336,15 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   // A later payment does not hold it.
   await office.service(accountService).book({ ...paying, amount: 100 });
   assert.equal(wrong.fixed, null);
-  for (const _ of ['once', 'from a second phone']) await office.service(ledgerService).cancelBooking({ id: wrong.id });
+  for (const _ of ['once', 'from a second phone'])
+    await office.service(ledgerService).cancelBooking({ booking: wrong.id });
   assert.equal(balance(), before - 100_00);
 
   takePayment(openPayment(Number(student), null)!);
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
   assert.equal(fixed, true);
-  await assert.rejects(office.service(ledgerService).cancelBooking({ id }), refused(1001));
+  await assert.rejects(office.service(ledgerService).cancelBooking({ booking: id }), refused(1001));
 });
 
 test('who may sign in until a day can be in another batch that goes on', async () => {

@@ -157,7 +157,7 @@ test('money is booked from the beginning of the academic session before until to
   for (const day of ['2016-04-01', tomorrow]) {
     const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['D'], notes: [''], none: [] };
     for (const call of [
-      office().service(ledgerService).addBooking({ mode: 'B', day, amount: '5', note: 'Books', type: 'C' }),
+      office().service(ledgerService).addBooking({ mode: 'B', day, amount: '5', note: 'Books', type: 'earning' }),
       office()
         .service(counterService)
         .addCharge({ ...entry, ...line }),

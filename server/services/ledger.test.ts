@@ -12,7 +12,7 @@ const refused = (code: number) => ({ name: 'Refused', code });
 
 test('a booking is refused when its way of paying, amount or day is none', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
-  const booking = { mode: 'B', day: today(), amount: '10.50', note: 'Books', type: 'C' };
+  const booking = { mode: 'B', day: today(), amount: '10.50', note: 'Books', type: 'earning' };
   // An object knows more words than its own.
   for (const wrong of [
     { mode: 'constructor' },

@@ -2,7 +2,7 @@
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
-import { ledgerService } from '../../contract/services/ledger.ts';
+import { everyDay, ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { book, cancelBooking, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
@@ -25,7 +25,7 @@ serve(ledgerService, {
     })),
   }),
 
-  cancelBooking(_, { id: booking }) {
+  cancelBooking(_, { booking }) {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
     if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? notAllowed : {};
@@ -46,7 +46,7 @@ serve(ledgerService, {
     return outcome === 'sent' ? {} : tooSoon;
   },
   async deleteBookings(caller, { code, from, to }) {
-    const everything = from === '0' && to === '0';
+    const everything = from === everyDay && to === everyDay;
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: activityCodes.endsTooSoon };
     const sent = await tryConfirmation(caller, deletion, code);

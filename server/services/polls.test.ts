@@ -38,6 +38,6 @@ test('a suggestion reaches the office under the name of its sender', async () =>
   await assert.rejects(box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }), refused(1002));
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
-  const read = await actAs('9000000001').service(suggestionService).suggestions({ direction: '0', anchor: '0' });
+  const read = await actAs('9000000001').service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
   assert.deepEqual([read.rows[0]?.title, read.rows[0]?.sender, read.rows[0]?.class], ['Garden', 'Meera Das', '7 B']);
 });

@@ -1,6 +1,7 @@
 /** What the server needs for a month of a busy ledger and for the dues of a large branch. */
+import { noAnchor } from '../../contract/pages.ts';
 import { duesService } from '../../contract/services/fees.ts';
-import { ledgerService } from '../../contract/services/ledger.ts';
+import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../../server/domain/clock.ts';
 import { store } from '../../server/store/store.ts';
 import { actAs, openDemo } from '../../server/testing.ts';
@@ -51,10 +52,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   });
   const ledger = actAs('9000000001').service(ledgerService);
   const dues = actAs('9000000001').service(duesService);
-  const query = { type: 'C', status: 'A', mode: 'X', from: `${month}-01`, to: `${month}-31` };
+  const query = { type: 'earning', status: 'active', mode: anyMode, from: `${month}-01`, to: `${month}-31` };
   const showMonth = async () => {
     await ledger.totals(query);
-    await ledger.bookings({ ...query, direction: '0', anchor: '0' });
+    await ledger.bookings({ ...query, direction: 'first', anchor: noAnchor });
   };
   const listed = (await dues.dues()).students.length;
   if (listed < students) throw new Error(`Only ${listed} students owe fees.`);

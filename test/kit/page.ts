@@ -135,7 +135,7 @@ const paged = createPages({
   async page({ direction, anchor }) {
     await wait(150);
     const at = records.findIndex(({ id }) => id === anchor);
-    const from = { 0: 0, 1: at - 10, 2: at + 1 }[direction];
+    const from = { first: 0, newer: at - 10, older: at + 1 }[direction];
     return { rows: records.slice(Math.max(0, from), from + 10) };
   },
 });

@@ -55,7 +55,7 @@ export interface TabEntry extends Common {
 }
 type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
-const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
+const ledger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
 /** Several screens behind one name: a phone asks which, a menu with more room shows them. */
 const several = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
@@ -124,7 +124,7 @@ const entries = {
     right: 'earnings',
     figure: 'earning',
     money: true,
-    open: ledger('Earning'),
+    open: ledger('earning'),
   },
   expenses: {
     place: 'counter',
@@ -132,7 +132,7 @@ const entries = {
     right: 'expenses',
     figure: 'expense',
     money: true,
-    open: ledger('Expense'),
+    open: ledger('expense'),
   },
   sms: {
     place: 'counter',

@@ -1,8 +1,8 @@
 /** Takes money from a student at the counter, for the fees that are chosen and whatever was left open before. */
 import './fees.css';
 import { html } from 'lit-html';
-import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
+import { type PayMode, payModes } from '../../../../contract/payment-modes.ts';
 import { digits, lettersAndDigits, type Rule } from '../../../../contract/rules.ts';
 import { counterService, type OpenFee, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';

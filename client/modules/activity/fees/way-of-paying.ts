@@ -1,6 +1,7 @@
 /** How money changes hands at the counter: what every form shares that takes or books some. */
-import { payModes } from '../../../../contract/modes.ts';
+
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
+import { payModes } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';

@@ -13,13 +13,14 @@ import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
-import { type Type, typeNames, types } from './ledger.ts';
+import { nameOfType, type Type, typeNames, types } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
 
+/** What a tap writes into the remark. */
 const notes = {
-  Earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
-  Expense: [
+  earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
+  expense: [
     'Food',
     'Stationery',
     'Printing',
@@ -42,29 +43,30 @@ function entry(type: Type) {
     { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
     { name: 'note', label: 'Remark', rule: text(1, 50) },
   ]);
-  form.begin(`finance ${type}`);
+  form.begin(`finance ${typeNames[type]}`);
   const screen = formScreen({
     title: 'Finance',
     form,
     keeps: true,
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
-    save: booking => ask(server.addBooking({ ...booking, type: types[type] }, form), { done: texts.added }),
+    save: booking => ask(server.addBooking({ ...booking, type }, form), { done: texts.added }),
   });
   return { form, screen };
 }
-const entries = { Earning: entry('Earning'), Expense: entry('Expense') };
-const state = store({ type: 'Earning' as Type });
+const entries = { earning: entry('earning'), expense: entry('expense') };
+const state = store({ type: 'earning' as Type });
 const opened = () => entries[state.type].screen;
+
+function openTab(type: Type) {
+  state.type = type;
+}
 
 /** Two forms on one screen: each keeps what was written into it. */
 const finance: Screen = {
-  ...entries.Earning.screen,
+  ...entries.earning.screen,
   actions: () => opened().actions!(),
-  view: () =>
-    html`${tabBar(typeNames, state.type, type => {
-      state.type = type;
-    })}${opened().view()}`,
+  view: () => html`${tabBar(types, state.type, openTab, nameOfType)}${opened().view()}`,
 };
 export function addBooking() {
   for (const { form } of Object.values(entries)) form.fill({ day: schoolDay() });

@@ -1,7 +1,7 @@
 /** Deletes the branch's bookings of some days, or all, with a password that the server sends. */
 import { html } from 'lit-html';
 import { required } from '../../../../contract/rules.ts';
-import { ledgerService } from '../../../../contract/services/ledger.ts';
+import { everyDay, ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -35,7 +35,7 @@ const deletion = formScreen({
   keeps: true,
   more: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
   save({ range, from, to, code }) {
-    const days = range === 'all' ? { from: '0', to: '0' } : { from, to };
+    const days = range === 'all' ? { from: everyDay, to: everyDay } : { from, to };
     const done = 'Transaction Deleted Successfully';
     return ask(server.deleteBookings({ code, ...days }), { done });
   },

@@ -1,10 +1,10 @@
 /** What a branch earned and spent on a day or in a month: the sums for each way of paying, and the bookings. */
 import './ledger.css';
 import { html } from 'lit-html';
-import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { paise, rupees } from '../../../../contract/money.ts';
+import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
 import type { RowOf } from '../../../../contract/service.ts';
-import { ledgerService } from '../../../../contract/services/ledger.ts';
+import { anyMode, ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -18,56 +18,60 @@ import { tabBar } from '../../../kit/tabs.ts';
 
 const server = serviceOf(ledgerService);
 
-/** The tabs, and how the server names them. */
-export const types = { Earning: 'C', Expense: 'D' } as const;
-export type Type = keyof typeof types;
-export const typeNames = Object.keys(types) as Type[];
-const states = { A: 'Total', C: 'Cancelled' } as const;
+/** The tabs. */
+export const typeNames = { earning: 'Earning', expense: 'Expense' } as const;
+export type Type = keyof typeof typeNames;
+export const types = Object.keys(typeNames) as Type[];
+export const nameOfType = (type: Type) => typeNames[type];
+/** The two boxes above the others. */
+const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
+type Status = keyof typeof statusNames;
+const statuses = Object.keys(statusNames) as Status[];
 /** The boxes in their order, where they are named shorter than in the rows. */
-const modes: Partial<Record<PayMode, string>> = {
-  B: 'Cash',
-  C: 'Cheque',
-  O: 'Online',
-  D: 'DD',
-  ...(isSchool && { P: 'Paytm', N: 'NEFT/RTGS' }),
+const modeNames: Partial<Record<PayMode, string>> = {
+  [payMode.cash]: 'Cash',
+  [payMode.cheque]: 'Cheque',
+  [payMode.online]: 'Online',
+  [payMode.draft]: 'DD',
+  ...(isSchool && { [payMode.paytm]: 'Paytm', [payMode.transfer]: 'NEFT/RTGS' }),
 };
 
 interface Query extends Period {
   type: Type;
-  status: keyof typeof states;
-  mode: PayMode | 'X';
+  status: Status;
+  mode: PayMode | typeof anyMode;
 }
-const wire = ({ type, ...query }: Query) => ({ ...query, type: types[type] });
 type Booking = RowOf<typeof ledgerService, 'bookings', 'rows'>;
 type Sum = RowOf<typeof ledgerService, 'totals', 'totals'>;
 
-const isIn = ({ cancelled }: Sum, status: Query['status']) => cancelled === (status === 'C');
-/** What came in another way than by these modes, as by a voucher, is listed but is no money. */
-const add = (sums: readonly Sum[]) =>
-  amount(rupees(sums.reduce((total, sum) => total + ((sum.mode in modes && paise(sum.amount)) || 0), 0)));
+const isOf = ({ cancelled }: Sum, status: Status) => cancelled === (status === 'cancelled');
+/** What came in a way that has no box, as by a voucher, is listed but is no money. */
+const isMoney = ({ mode }: Sum) => mode in modeNames;
+const total = (sums: readonly Sum[]) =>
+  amount(rupees(sums.filter(isMoney).reduce((paid, sum) => paid + (paise(sum.amount) ?? 0), 0)));
 
-const box = (label: string, sum: string, marked: boolean, choose: () => unknown) =>
-  html`<li><button aria-pressed=${marked} @click=${choose}><b>${sum}</b>${label}</button></li>`;
+const box = (label: string, sum: string, isChosen: boolean, choose: () => unknown) =>
+  html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
 async function open(first: Period & { type: Type }) {
   /** What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums. */
-  let asked: Query = { ...first, status: 'A', mode: 'X' };
+  let asked: Query = { ...first, status: 'active', mode: anyMode };
   const pages = createPages({
     empty: true,
     async count() {
       const query = asked;
-      const { totals } = await server.totals(wire(query));
+      const { totals } = await server.totals(query);
       return { query, sums: totals };
     },
     total: ({ query: { status, mode }, sums }) =>
       sums
-        .filter(sum => isIn(sum, status) && (mode === 'X' || sum.mode === mode))
+        .filter(sum => isOf(sum, status) && (mode === anyMode || sum.mode === mode))
         .reduce((count, sum) => count + sum.count, 0),
-    page: where => server.bookings({ ...wire(asked), ...where }),
+    page: where => server.bookings({ ...asked, ...where }),
   });
   async function show(change: Partial<Query>) {
     // Another range or type begins with everything that counts.
-    const query: Query = { ...asked, status: 'A', mode: 'X', ...change };
+    const query: Query = { ...asked, status: 'active', mode: anyMode, ...change };
     asked = query;
     const shown = await pages.open();
     // "Older" goes on from what is on view, unless something else was asked for meanwhile.
@@ -75,14 +79,14 @@ async function open(first: Period & { type: Type }) {
     return shown;
   }
 
-  async function cancel(booking: Booking) {
+  async function cancelOnceSure(booking: Booking) {
     if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
-    if (await ask(server.cancelBooking({ id: booking.id }))) pages.change(booking, { cancelled: true });
+    if (await ask(server.cancelBooking({ booking: booking.id }))) pages.change(booking, { cancelled: true });
   }
   const cancelButton = (booking: Booking) =>
     booking.cancelled || booking.fixed
       ? ''
-      : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancel(booking)}>Cancel</button>`;
+      : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancelOnceSure(booking)}>Cancel</button>`;
   const columns = {
     Transaction: ({ note }: Booking) => note,
     Date: ({ day }: Booking) => dateText(day),
@@ -107,13 +111,13 @@ async function open(first: Period & { type: Type }) {
       const { type, status, mode, from, to } = query;
       const range = { from, to };
       return html`
-        ${tabBar(typeNames, type, type => show({ type }))}
+        ${tabBar(types, type, type => show({ type }), nameOfType)}
         ${periodBar(range, show)}
-        <ul class="figures" aria-label="Sums">${(['A', 'C'] as const).map(one =>
-          box(states[one], add(sums.filter(sum => isIn(sum, one))), status === one, () => show({ status: one })),
+        <ul class="figures" aria-label="Sums">${statuses.map(one =>
+          box(statusNames[one], total(sums.filter(sum => isOf(sum, one))), status === one, () => show({ status: one })),
         )}</ul>
-        <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modes).map(([code, label]) =>
-          box(label, add(sums.filter(sum => sum.mode === code && isIn(sum, status))), mode === code, () =>
+        <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modeNames).map(([code, label]) =>
+          box(label, total(sums.filter(sum => sum.mode === code && isOf(sum, status))), mode === code, () =>
             show({ status, mode: code as PayMode }),
           ),
         )}</ul>
@@ -123,4 +127,4 @@ async function open(first: Period & { type: Type }) {
   });
 }
 export const showToday = (type: Type) => open({ type, ...dayOf(schoolDay()) });
-export const showMonth = () => open({ type: 'Earning', ...monthOf(schoolDay()) });
+export const showMonth = () => open({ type: 'earning', ...monthOf(schoolDay()) });
