@@ -110,7 +110,9 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
 });
 
-test('homework about markup arrives letter for letter, and one comment comes of a corrected one', async ({ phone }) => {
+test('homework about markup arrives letter for letter, and what was corrected after a lost reply is there once', async ({
+  phone,
+}) => {
   const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
   const student = await nina.go('Learn');
   const teacher = await ravi.go('Learn');
@@ -126,9 +128,13 @@ test('homework about markup arrives letter for letter, and one comment comes of 
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
   await teacher.getByRole('button', { name: text }).click();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
+  await ravi.loseReply('**/*.addAns.dwr');
+  await teacher.getByPlaceholder('Type Your Answer Here').fill(`A slip: ${text}`);
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('The answer did not arrive')).toBeVisible();
   await teacher.getByPlaceholder('Type Your Answer Here').fill(text);
   await teacher.getByRole('button', { name: 'Save' }).click();
-  await expect(teacher.getByRole('list', { name: 'Answers' })).toContainText(text);
+  await expect(teacher.getByRole('list', { name: 'Answers' }).getByRole('listitem')).toContainText(`Answer - ${text}`);
   await student.getByRole('button', { name: 'Back' }).click();
   await student.getByRole('button', { name: 'Back' }).click();
   const home = await nina.go('Erp');
@@ -146,6 +152,18 @@ test('homework about markup arrives letter for letter, and one comment comes of 
   await expect(ravi.page.getByText('This was saved already')).toBeVisible();
   await expect(teacher.getByText(/is a l/)).toHaveCount(1);
   await expect(comment).toHaveValue(/link/);
+
+  // It is taken back, which nobody hears either, and written anew in two tries.
+  await ravi.loseReply('**/*.deleteCmnt.dwr');
+  await teacher.getByRole('button', { name: /^Delete comment/ }).click();
+  await teacher.getByRole('button', { name: 'Yes' }).click();
+  await expect(teacher.getByText(/is a l/)).toHaveCount(0);
+  await ravi.loseReply('**/*.addCmnt.dwr');
+  await comment.press('Enter');
+  await expect(teacher.getByText(/is a link/)).toHaveCount(1);
+  await comment.press('Enter');
+  await expect(comment).toHaveValue('');
+  await expect(teacher.getByText(/is a link/)).toHaveCount(1);
 });
 
 test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, isInDoubt } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
@@ -19,12 +19,19 @@ const settings = {
   tooMany: 'Maximum 5 files allowed',
 };
 
-/** What was begun for this question is still there when the screen is opened again. */
-export function writeAnswer(question: QuestionRow, reload: () => unknown, answer?: AnswerRow) {
+/** What was begun for this question is still there when the screen is opened again. `own` is this person's answer. */
+export function writeAnswer(question: QuestionRow, reload: () => unknown, own: () => AnswerRow | undefined) {
+  let answer = own();
+  let isDoubtful = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;
+    if (isDoubtful) {
+      // No reply told that it was saved. If it was, the corrected one takes its place.
+      await reload();
+      answer ??= own();
+    }
     const call = service.saveAnswer({
       text: composer.text.trim(),
       files: composer.list(),
@@ -32,6 +39,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, answer
       answer: answer?.key ?? '-1',
     });
     if (!(await ask(call))) {
+      isDoubtful ||= isInDoubt();
       // It may have been closed, or answered from another phone of this person.
       if (connection.online) void reload();
       return;

@@ -105,6 +105,8 @@ async function addComment(open: Open, text: string, line: Written) {
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
+  // Sent once more after a lost reply: it was read with the others.
+  if (open.comments.some(({ id }) => id === reply.id)) return true;
   const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
   const own = {
     id: reply.id,
@@ -121,7 +123,9 @@ async function addComment(open: Open, text: string, line: Written) {
 }
 async function removeComment(open: Open, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, true))) return;
-  if (await ask(service.deleteComment({ comment: key }), { done: texts.deleted })) await load(open);
+  const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
+  // Only the reply may have been lost.
+  if (isDeleted || connection.online) await load(open);
 }
 async function loadRest(open: Open) {
   const { question, comments } = open;
@@ -158,6 +162,12 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
   </article>`;
 
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
+const write = (open: Open) =>
+  writeAnswer(
+    open.question,
+    () => load(open),
+    () => open.answers.find(isOwn),
+  );
 const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
   <li class="card ${accepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
@@ -167,7 +177,7 @@ const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
       <p class="by"> - ${answer.author} <time>${age(answer.time)}</time></p>
       ${
         accepted && isOwn(answer) && !isStudent && open.question.primaryId === '0'
-          ? html`<button class="quiet" @click=${() => writeAnswer(open.question, () => load(open), answer)}>Edit</button>`
+          ? html`<button class="quiet" @click=${() => write(open)}>Edit</button>`
           : ''
       }</div>
   </li>`;
@@ -203,7 +213,7 @@ function threadView(open: Open) {
     }
     ${
       isOpen && !answers.some(isOwn)
-        ? html`<button class="main soft" @click=${() => writeAnswer(question, () => load(open))}>Post Answer</button>`
+        ? html`<button class="main soft" @click=${() => write(open)}>Post Answer</button>`
         : ''
     }
     ${
