@@ -51,8 +51,15 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toContainText('1 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'true');
 
-  await seen.getByPlaceholder('Your comments here...').fill('May we look at Saturn?');
+  // One comment comes of two tries, although the post counts it before the second.
+  const comment = seen.getByPlaceholder('Your comments here...');
+  await comment.fill('May we look at Saturn?');
+  await nina.loseReply('**/*.addCmnt.dwr');
   await seen.getByRole('button', { name: 'Send comment' }).click();
+  await expect(seen).toContainText('1 comment');
+  await expect(comment).toHaveValue('May we look at Saturn?');
+  await seen.getByRole('button', { name: 'Send comment' }).click();
+  await expect(comment).toHaveValue('');
   await expect(seen).toContainText('1 comment');
 
   // The same record on the page and at home.
@@ -144,7 +151,8 @@ test('older posts come while scrolling, each once and in order', async ({ person
 test('without a network the device shows what it kept, and goes live again by itself', async ({ person, server }) => {
   const lena = await person();
   const share = await open(lena, '9000000010', 'Lena Voss');
-  await share.getByText('Mock test 6').waitFor();
+  const begun = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
+  await begun.fill('Is the key');
   await server.stop();
   await lena.page.reload();
   await lena.open('Lena Voss');
@@ -158,6 +166,7 @@ test('without a network the device shows what it kept, and goes live again by it
   await server.start();
   await expect(share.getByRole('button', { name: 'Love' }).first()).toBeVisible();
   await expect(share.getByRole('status').filter({ hasText: 'Offline' })).toBeHidden();
+  await expect(begun).toHaveValue('Is the key');
 });
 
 test('rights follow the account, on the screen and on the server', async ({ person }) => {

@@ -1,7 +1,7 @@
 /** What a reader does with a post. The server's answer decides the counts. */
 import { communityCodes } from '../../../contract/codes.ts';
 import { name } from '../../frame/session.ts';
-import { ask } from '../../kit/ask.ts';
+import { ask, isInDoubt } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
@@ -45,8 +45,11 @@ export async function loadComments(post: Post) {
 /** Answers whether the comment was taken. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.comments + 1 }, written);
+  // Sent once more after a lost reply it is the same call, although the post has the comment by now.
+  post.counted ??= post.comments + 1;
+  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.counted }, written);
   const reply = await ask(call, { cover: false, ...ifGone(post) });
+  if (!isInDoubt()) post.counted = undefined;
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];

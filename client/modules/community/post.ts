@@ -1,6 +1,7 @@
 /** A post as every list shows it. */
 import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
+import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { kindOf } from '../../../contract/files.ts';
@@ -9,10 +10,12 @@ import { serverNow } from '../../device/clock.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { avatar, hide } from '../../kit/avatar.ts';
-import { entryOf } from '../../kit/drafts.ts';
+import { entryOf, readDraft, writeDraft } from '../../kit/drafts.ts';
 import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
+import { typed } from '../../kit/typed.ts';
+import { forgetEntry } from '../../remote/unanswered.ts';
 import {
   addComment,
   hasOptions,
@@ -106,6 +109,14 @@ const commentOf = (post: Post, comment: Comment) => {
   </li>`;
 };
 
+/** A comment that was begun is still there when the person comes back. */
+const draftOf = ({ id }: Post) => `comment on post ${id}`;
+const write = (post: Post) => (event: Event) => {
+  const draft = draftOf(post);
+  writeDraft(draft, typed(event));
+  // Who empties the field writes another comment next.
+  if (!readDraft(draft)) forgetEntry(entryOf(draft));
+};
 const send = (post: Post) => async (event: SubmitEvent) => {
   event.preventDefault();
   const input = (event.target as HTMLFormElement).elements[0] as HTMLInputElement;
@@ -113,8 +124,10 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   if (!text) return input.focus();
   // What was typed meanwhile is the next comment.
   const sent = input.value;
-  const isSent = await addComment(post, text, { entry: entryOf(`comment on post ${post.id}`) });
-  if (isSent && input.value === sent) input.value = '';
+  const draft = draftOf(post);
+  if (!(await addComment(post, text, { entry: entryOf(draft) })) || input.value !== sent) return;
+  writeDraft(draft, '');
+  input.value = '';
 };
 
 const actionsOf = (post: Post) => html`
@@ -134,7 +147,7 @@ const actionsOf = (post: Post) => html`
     }
     <form class="act" @submit=${send(post)}>
       <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send"
-        maxlength=${longestComment}>
+        maxlength=${longestComment} .value=${live(readDraft(draftOf(post)))} @input=${write(post)}>
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
         post.files.some(({ name }) => ['image', 'video'].includes(kindOf(name)))

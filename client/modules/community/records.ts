@@ -35,6 +35,8 @@ export interface Post
   website: boolean;
   /** The comments on view. */
   thread: Comment[] | undefined;
+  /** How many there are with the one that was sent and had no answer yet. */
+  counted: number | undefined;
   /** The text is longer than what shows of it at first. */
   long: boolean;
   whole: boolean;
@@ -71,6 +73,7 @@ export function toPost(row: PostRow): Post {
     video: isWeb(link) ? { link, picture: isWeb(picture) ? picture : '' } : undefined,
     loving: false,
     thread: undefined,
+    counted: undefined,
     long: false,
     whole: false,
     changed: 0,
