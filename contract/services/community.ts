@@ -81,7 +81,7 @@ export const communityService = service('dwrCommunityGroupService', {
   changePage: sets(
     'editGroup',
     'share',
-    'name text kind audience[] replies:yes page:page active:A/B $otype owner $eovid $name',
+    'name text kind audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed?',
   ),
   closePage: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

@@ -32,3 +32,14 @@ test('one post stands on several pages, and whoever sees them finds it with its 
   assert.ok(all.length && !documents!.length);
   assert.deepEqual((await own.postedFiles({ person, kind: 'P', anchor: all.at(-1)!.key })).files, []);
 });
+
+test('two who change a page at once lose nothing', async () => {
+  const [asha, isha] = ['9000000001', '9000000011'].map(number => actAs(number).service(timelineService));
+  const listed = async () => (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
+  const { key: page, name } = await listed();
+  const seen = { page, name, text: '', kind: 'A', audience: ['0'], replies: true, active: true, owner: '' };
+  await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
+  await isha!.changePage({ ...seen, kind: 'O', changed: 'reach' });
+  const { name: newName, kind } = await listed();
+  assert.deepEqual([newName, kind], ['Science Evenings', 'O']);
+});

@@ -6,6 +6,7 @@ import { stripSize, timelineBatch, timelineService } from '../../contract/servic
 import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
+import { withChanges } from '../domain/changes.ts';
 import { now } from '../domain/clock.ts';
 import {
   addComment,
@@ -236,12 +237,15 @@ serve(timelineService, {
   },
 
   changePage(caller, args) {
-    const { page: found } = args;
+    const { page: found, replies, changed } = args;
     if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
     if (!page) return invalid;
-    changePage(found, { ...page, replies: args.replies });
-    tellBranch(caller, found.branch === null ? null : page.branch);
+    const entered = { name: page.name, text: page.text, reach: { kind: page.kind, branch: page.branch } };
+    const stored = { name: found.name, text: found.text, reach: { kind: found.kind, branch: found.branch } };
+    const { reach, ...texts } = withChanges(stored, entered, changed);
+    changePage(found, { ...texts, ...reach, replies });
+    tellBranch(caller, found.branch === null ? null : reach.branch);
     return {};
   },
 

@@ -75,6 +75,7 @@ const editing = (page: Page) =>
         replies: true,
         page: key,
         active,
+        changed: form.changed(),
       });
       const saved = await ask(call);
       if (saved) change(page, fields);
