@@ -115,3 +115,48 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   expect((await new AxeBuilder({ page: visitor }).analyze()).violations).toEqual([]);
   await visitor.context().close();
 });
+
+test('what was saved while its reply got lost is on view, and there once', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const { home, tap, section, saved, pick } = await edit(asha);
+  await section('Features').click();
+  const line = home.getByLabel('Add Feature', { exact: true });
+  const added = home.getByRole('list', { name: 'Feature', exact: true }).getByRole('listitem');
+  await line.fill('Small clases');
+  await asha.loseReply('**/*.setFeat.dwr');
+  await line.press('Enter');
+  await expect(added).toHaveText(['Small clases']);
+  await line.fill('Small classes');
+  await line.press('Enter');
+  await expect(asha.page.getByText('This was saved already')).toBeVisible();
+  await expect(added).toHaveText(['Small clases']);
+  // Taken back, which nobody hears either, it can be written anew.
+  await asha.loseReply('**/*.setFeat.dwr');
+  await tap('Delete Small clases');
+  await tap('Yes');
+  await expect(added).toHaveCount(0);
+  await line.press('Enter');
+  await saved();
+  await expect(added).toHaveText(['Small classes']);
+  await tap('Back');
+
+  await section('Home Slider').click();
+  await tap('Add Slide 1');
+  await pick('Photos', 'garden');
+  await home.getByRole('button', { name: /^Remove/ }).waitFor();
+  await asha.loseReply('**/*.setSlider.dwr');
+  await home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
+  await home.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(home.getByRole('button', { name: 'Change Slide 1' })).toBeVisible();
+  await tap('Back');
+  await expect(section('Home Slider')).toHaveAccessibleName('Home Slider Done');
+
+  await section('Design').click();
+  await home.getByRole('radio', { name: 'Harbour' }).click();
+  await asha.loseReply('**/*.updateDesign.dwr');
+  await tap('Save');
+  await tap('Yes');
+  await expect(home.getByText('Theme Name Harbour')).toBeVisible();
+  await expect(home.getByRole('radio')).toHaveCount(0);
+});

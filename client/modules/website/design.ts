@@ -17,10 +17,17 @@ async function choose() {
   if (await save(server.chooseDesign({ design }))) Object.assign(state, { current: design, designs: [] });
 }
 
+async function read() {
+  const reply = await ask(server.design(), { cover: true });
+  if (reply) Object.assign(state, { current: reply.design, designs: reply.choice?.split(',') ?? [] });
+  return !!reply;
+}
+
 const screen: Screen = {
   title: 'Design',
   look: 'website',
   full: true,
+  again: read,
   actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),
   view: () => html`<div class="form">
     ${state.current ? html`<p class="card theme"><b>Theme Name</b> ${state.current} ${icon('check')}</p>` : ''}
@@ -42,8 +49,6 @@ const screen: Screen = {
       <li>Contact customer support for any assistance.</li></ol></section></div>`,
 };
 export async function showDesign() {
-  const reply = await ask(server.design(), { cover: true });
-  if (!reply) return;
-  Object.assign(state, { current: reply.design, designs: reply.choice?.split(',') ?? [], chosen: '' });
-  go(screen);
+  state.chosen = '';
+  if (await read()) go(screen);
 }

@@ -6,6 +6,7 @@ import { icon } from '../../kit/icons.ts';
 import { texts } from '../../kit/messages.ts';
 import { createNames } from '../../kit/names.ts';
 import { go } from '../../kit/screens.ts';
+import { unwritten, type Written } from '../../remote/client.ts';
 import { save, server } from './server.ts';
 
 const suggestions = [
@@ -25,18 +26,19 @@ async function read() {
   const reply = await ask(server.features(), { cover: true });
   return reply && Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
-async function add(name: string) {
-  const added = await save(server.saveFeature({ text: name, slot: '' }));
+async function add(name: string, line: Written) {
+  const added = await save(server.saveFeature({ text: name, slot: '' }, { ...line, effect: 'adds' }));
   return added && { id: added.slot, name };
 }
 async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {
-  const saved = await save(server.saveFeature({ text, slot: id, seen: name }), done);
+  const effect = text ? 'sets' : 'takesBack';
+  const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), done);
   // Somebody else may have written there.
   if (!saved) await features.refresh();
   return saved;
 }
 const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
-  <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text)) && features.refresh()}>${icon('plus')}</button></li>`;
+  <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text, unwritten)) && features.refresh()}>${icon('plus')}</button></li>`;
 
 const [{ rule }] = forms.feature;
 const features = createNames<{ id: string; name: string }>({

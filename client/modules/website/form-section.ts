@@ -9,6 +9,7 @@ import { ask } from '../../kit/ask.ts';
 import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go, type HeadingAction } from '../../kit/screens.ts';
+import { changesSoFar } from '../../remote/client.ts';
 import { type Sampled, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
@@ -34,12 +35,8 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const fields: readonly Field[] = forms[name];
   const long = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
-  async function store(values: object) {
-    const written = { changed: form.changed(), seen: form.seen() };
-    const saved = await save(section.save({ ...(values as Values<Name>), ...written }));
-    if (!saved) await meetNewer();
-    return saved;
-  }
+  const store = (values: object) =>
+    save(section.save({ ...(values as Values<Name>), changed: form.changed(), seen: form.seen() }));
   async function saveWritten() {
     if (!form.isChanged() || !form.isValid()) return;
     const sent = { ...form.values };
@@ -52,15 +49,18 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     closes,
     edits: true,
     keeps: true,
+    again: meetStored,
     more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
     save: store,
   });
   const textsOf = (record: object) =>
     Object.fromEntries(fields.map(({ name }) => [name, (record as Record<string, string | null>)[name] ?? '']));
-  /** It may have been refused because somebody else has saved the same texts. */
-  async function meetNewer() {
-    const record = await ask(section.read(), { cover: true, quiet: true });
-    if (record) form.meet(textsOf(record));
+  /** Somebody else may have saved the same texts, or only the reply was lost. */
+  async function meetStored() {
+    const before = changesSoFar();
+    const record = await ask(section.read(), { quiet: true });
+    // What was saved meanwhile is newer, and is read next.
+    if (record && before === changesSoFar()) form.meet(textsOf(record));
   }
   const { actions } = section;
   const own = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;

@@ -5,6 +5,7 @@
 import './website.css';
 import { html } from 'lit-html';
 import type { Tick } from '../../../contract/website.ts';
+import { unnoticed } from '../../kit/ask.ts';
 import { icon } from '../../kit/icons.ts';
 import { go, type Screen } from '../../kit/screens.ts';
 import { showDesign } from './design.ts';
@@ -39,6 +40,8 @@ const list = (title: string, sections: readonly Section[], above: () => unknown 
   title,
   look: 'website',
   full: true,
+  /** A reply that was lost told of no new ticks. */
+  again: () => unnoticed(loadTicks),
   view: () =>
     html`${above()}<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>
