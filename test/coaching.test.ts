@@ -174,6 +174,10 @@ test('a student pays online, suggests something to the office, and joins a secon
   await hers.getByRole('button', { name: 'Suggestion Box' }).click();
   await hers.getByLabel('Title').fill('Lights');
   await hers.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
+  // Its reply is lost: the box shows it all the same, and a second try adds nothing.
+  await lena.loseReply('**/*.addSuggestion.dwr');
+  await hers.getByRole('button', { name: 'Send' }).click();
+  await expect(hers.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
   await hers.getByRole('button', { name: 'Send' }).click();
   await expect(lena.page.getByText('Sent Successfully')).toBeVisible();
 

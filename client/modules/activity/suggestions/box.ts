@@ -15,6 +15,11 @@ const server = serviceOf(suggestionBox);
 const coaching = serviceOf(coachingBox);
 
 const state = store({ sent: [] as readonly Row<'title text time'>[] });
+async function read() {
+  const reply = await ask(server.suggestions(), { cover: true });
+  if (reply) state.sent = reply.suggestions;
+  return !!reply;
+}
 const form = createForm([
   { name: 'title', label: 'Title', rule: text(5, 120) },
   {
@@ -31,6 +36,7 @@ const screen = formScreen({
   form,
   button: 'Send',
   keeps: true,
+  again: read,
   async save({ title, text }) {
     const sender = `${name}@${[account.className, account.sectionName].filter(Boolean).join('-')}`;
     const saved = await ask(
@@ -44,8 +50,5 @@ const screen = formScreen({
 });
 
 export async function openSuggestionBox() {
-  const reply = await ask(server.suggestions(), { cover: true });
-  if (!reply) return;
-  state.sent = reply.suggestions;
-  go(screen);
+  if (await read()) go(screen);
 }
