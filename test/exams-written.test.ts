@@ -44,6 +44,9 @@ async function write(teacher: FrameLocator) {
   await expect(teacher.getByText('Lakes')).toBeVisible();
   await click('Previous month');
   await expect(teacher.getByText(/^No drafts in this month, \d in others$/)).toBeVisible();
+  await teacher.getByRole('tab', { name: 'Published' }).click();
+  await teacher.getByLabel('Month', { exact: true }).selectOption({ index: 0 });
+  await expect(teacher.getByText(/^None published in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Draft' }).click();
 
   await click(/Rivers - Science/);

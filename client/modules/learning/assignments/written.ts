@@ -13,7 +13,7 @@ import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { loadStats } from '../home/stats.ts';
+import { loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { managesCourses } from '../rights.ts';
 import { factsOf, service, shortDay, titleOf } from './assignment.ts';
@@ -107,6 +107,12 @@ function filters() {
     )}
     ${filter('Date', dates, state.date, date => Object.assign(state, { class: '', date }))}</div>`;
 }
+/** On a month's first day all that are over ended before. */
+function noneOver() {
+  const [count] = stats.reply?.assignments ?? [];
+  const others = count ? count.total - count.active : 0;
+  return `No assignments ended in this month${others ? `, ${others} in others` : ''}`;
+}
 const list: Screen = {
   title: 'Assignment',
   look: 'assignments',
@@ -121,7 +127,7 @@ const list: Screen = {
       only: isShown,
       table: WEB && { columns, open },
       none: {
-        text: state.tab === 'Active' ? 'No assignments are running' : 'No assignments ended in this month',
+        text: state.tab === 'Active' ? 'No assignments are running' : noneOver(),
         ...(state.tab === 'Active'
           ? { action: { label: 'Assign Assignment', run: () => handOut(refresh, show) } }
           : {}),

@@ -121,10 +121,11 @@ const publisherHint = () =>
     ? 'The office publishes exams'
     : undefined;
 
-/** Whoever has planned an exam for a later month would write it again. */
-function noDrafts() {
-  const drafts = stats.reply?.exams.find(one => one.state === 'D')?.count;
-  return `No drafts in this month${drafts ? `, ${drafts} in others` : ''}`;
+/** Whoever has planned an exam for a later month would write it again, and on a month's first day all others are older. */
+function noExams() {
+  const [what, kind] = state.tab === 'Draft' ? ['No drafts', 'D'] : ['None published', 'P'];
+  const others = stats.reply?.exams.find(one => one.state === kind)?.count;
+  return `${what} in this month${others ? `, ${others} in others` : ''}`;
 }
 
 const add = () => addExam(reload, showDraft, showPaper);
@@ -143,7 +144,7 @@ const list: Screen = {
       only: isShown,
       table: WEB && { columns: columns(), open },
       none: {
-        text: state.tab === 'Draft' ? noDrafts() : 'Nothing was published for this month',
+        text: noExams(),
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
       },
     })}`,
