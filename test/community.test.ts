@@ -84,6 +84,20 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toBeHidden();
 });
 
+test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {
+  const lena = await person();
+  await lena.page.clock.install({ time: Date.now() - 400 * 86_400_000 });
+  const share = await open(lena, '9000000010', 'Lena Voss');
+  await share.getByRole('button', { name: 'Notifications, new' }).click();
+  const marks = share.getByRole('img', { name: 'New', exact: true });
+  await expect(marks.first()).toBeVisible();
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  await share.getByRole('button', { name: 'Notifications' }).click();
+  await expect(share.getByText('added a new post').first()).toBeVisible();
+  await expect(marks).toHaveCount(0);
+});
+
 test('a press on back while a post is on its way leads one step back', async ({ person }) => {
   const isha = await person();
   const share = await open(isha, '9000000011', 'Isha Nair');

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { NewsRow } from '../../../contract/services/community.ts';
+import { serverNow } from '../../device/clock.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
@@ -66,7 +67,7 @@ async function loadOlder() {
   news.loading = false;
   if (!reply) return;
   news.ended = !reply.news.length;
-  news.list = [...news.list, ...records(reply.news, new Date())];
+  news.list = [...news.list, ...records(reply.news, new Date(serverNow()))];
 }
 const onScroll = nearEnd(loadOlder, 500);
 
@@ -80,7 +81,7 @@ const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {
-  void saveSeen(new Date());
+  void saveSeen(new Date(serverNow()));
   news.fresh = false;
   go({
     title: 'Notifications',

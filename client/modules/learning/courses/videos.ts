@@ -1,6 +1,7 @@
 /** The videos of a lesson: staff link them, and they play at the video site. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { serverNow } from '../../../device/clock.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { serverTime } from '../../../kit/dates.ts';
@@ -55,7 +56,8 @@ const options = (video: Video) =>
   );
 
 /** What was added just now is "now" for the staff, who see it appear. */
-const added = ({ time }: Video) => (!isStudent && Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));
+const added = ({ time }: Video) =>
+  !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : age(time);
 const tile = (video: Video) => html`<li class="card clip">
   <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${still(video.picture)}</a>
   <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>

@@ -1,6 +1,7 @@
 /** What staff do with a question: close and reopen it, say that it was asked before, delete it. */
 import { html } from 'lit-html';
 import type { QuestionRow } from '../../../../contract/services/questions.ts';
+import { serverNow } from '../../../device/clock.ts';
 import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { serverText } from '../../../kit/dates.ts';
@@ -11,7 +12,7 @@ import { service } from './rows.ts';
 async function setClosed(question: QuestionRow, closed: boolean) {
   const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
   if (!(await ask(call))) return;
-  Object.assign(question, { closed, closedBy: name, closedAt: serverText(Date.now()) });
+  Object.assign(question, { closed, closedBy: name, closedAt: serverText(serverNow()) });
   redraw();
 }
 
