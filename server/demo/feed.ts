@@ -243,7 +243,7 @@ const schoolDays = `
   -3 -3 E Sports day
   2 2 E Parents' meeting
   9 10 H Mid-term holidays
-  16 16 W Lessons on the bank holiday
+  16 16 W Make-up lessons
   33 33 E Annual Day`;
 const coachingDays = `
   -24 -24 E Open day
