@@ -1,5 +1,4 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
-
 import { html } from 'lit-html';
 import { commonCodes } from '../../contract/codes.ts';
 import { onlyReads, Refused, saves } from '../remote/client.ts';

@@ -72,12 +72,7 @@ export const addressesOf = ({ organisation, branch: own }: Caller, branch?: numb
     branch ?? null,
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;
-export const changeAddress = (branch: Branch, details: Address) =>
-  store.run(
-    `insert into branch_details(branch, code, mail, phone, address, postcode, city, state, country)
-       values (@branch, @code, @mail, @phone, @address, @postcode, @city, @state, @country)
-       on conflict(branch) do update set code = excluded.code, mail = excluded.mail, phone = excluded.phone,
-         address = excluded.address, postcode = excluded.postcode, city = excluded.city, state = excluded.state,
-         country = excluded.country`,
-    { branch: branch.id, ...details },
-  );
+export const changeAddress = (
+  { id }: Branch,
+  { code, mail, phone, address, postcode, city, state, country }: Address,
+) => store.save('branch_details', { branch: id }, { code, mail, phone, address, postcode, city, state, country });

@@ -55,15 +55,7 @@ export const addEnquiry = (
     if (note) addRemark(caller, { id: enquiry }, note);
   });
 export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: Asking) =>
-  store.run(
-    'update enquiry set name = ?, phone = ?, alternate = ?, address = ?, reminder = ? where id = ?',
-    name,
-    phone,
-    alternate,
-    address,
-    reminder,
-    id,
-  );
+  store.change('enquiry', id, { name, phone, alternate, address, reminder });
 export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set open = 0 where id = ?', id);
 
 export const remarksOn = ({ id }: Enquiry) =>

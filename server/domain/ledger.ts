@@ -1,5 +1,4 @@
 /** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
-
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import { payMode } from '../../contract/payment-modes.ts';

@@ -1,5 +1,4 @@
 /** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
-
 import { toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

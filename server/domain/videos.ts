@@ -97,10 +97,4 @@ export const publishVideo = ({ id }: Video, where: 'website' | 'published', isSh
 export const removeVideo = ({ id }: Video) => store.run('delete from library_video where id = ?', id);
 /** The one that somebody watched last leads a category. */
 export const watched = ({ account }: Caller, { category, id }: Video) =>
-  store.run(
-    `insert into watched_video(account, category, video) values (?, ?, ?)
-     on conflict(account, category) do update set video = excluded.video`,
-    account,
-    category,
-    id,
-  );
+  store.save('watched_video', { account, category }, { video: id });

@@ -44,14 +44,7 @@ export const partOf = (branch: number, section: string, number = 1) =>
   partsOf(branch, section).find(part => part.number === number)?.texts ?? {};
 
 const write = ({ branch, section, number }: Place, texts: Texts) =>
-  store.run(
-    `insert into website_part(branch, section, number, texts) values (?, ?, ?, ?)
-     on conflict (branch, section, number) do update set texts = excluded.texts`,
-    branch,
-    section,
-    number,
-    JSON.stringify(texts),
-  );
+  store.save('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
 /** Changes these texts of a part, and no others. */
 export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
   write({ branch, section, number }, { ...partOf(branch, section, number), ...texts });

@@ -1,5 +1,4 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
-
 import { readNames, toList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';

@@ -1,5 +1,4 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
-
 import { escapeName } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
 import { limits } from '../../contract/paper.ts';

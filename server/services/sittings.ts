@@ -1,5 +1,4 @@
 /** The service of exams as students sit them and teachers check them. */
-
 import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { limits, readOptions } from '../../contract/paper.ts';

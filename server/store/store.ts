@@ -85,6 +85,23 @@ class Store {
   put(table: string, row: Record<string, Value>) {
     return this.run(insertOf(table, row), ...Object.values(row));
   }
+  /** Gives the row with this id, or those with these values, what `row` names. Answers how many there were. */
+  change(table: string, which: number | string | Record<string, Value>, row: Record<string, Value>) {
+    const key = typeof which === 'object' ? which : { id: which };
+    const columns = Object.keys(row).map(name => `"${name}" = ?`);
+    const conditions = Object.keys(key).map(name => `"${name}" = ?`);
+    return this.run(
+      `update ${table} set ${columns} where ${conditions.join(' and ')}`,
+      ...Object.values(row),
+      ...Object.values(key),
+    );
+  }
+  /** Changes the row that `key` names, or adds it. A unique index has to have just the columns of `key`. */
+  save(table: string, key: Record<string, Value>, row: Record<string, Value>) {
+    const columns = Object.keys(row).map(name => `"${name}" = excluded."${name}"`);
+    const sql = `${insertOf(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${columns}`;
+    return this.run(sql, ...Object.values(key), ...Object.values(row));
+  }
   /**
    * Saves all of the work or nothing. It runs again when another server was changing the same things, so what can't be
    * taken back waits `afterwards`. Ids grow in the order of saving where the turn is the same, as that of an institute.

@@ -1,5 +1,4 @@
 /** Charges a student for something of its own, or gives a credit. */
-
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { digits, text } from '../../../../contract/rules.ts';

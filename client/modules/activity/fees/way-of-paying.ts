@@ -1,5 +1,4 @@
 /** How money changes hands at the counter: what every form shares that takes or books some. */
-
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
 import { payModes } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';

@@ -1,5 +1,4 @@
 /** A number of one's own counts once its owner has read a password there. */
-
 import { html } from 'lit-html';
 import { activityCodes } from '../../../../contract/codes.ts';
 import { digits } from '../../../../contract/rules.ts';

@@ -1,5 +1,4 @@
 /** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
-
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';

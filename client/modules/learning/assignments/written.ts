@@ -1,5 +1,4 @@
 /** What teachers have handed out: those that run and those of a month that are over. */
-
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';

@@ -1,5 +1,4 @@
 /** Who sat an exam, how far the answers are checked, and the figures of a class. */
-
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { type CheckingRow, type ExamRow, seenOf } from '../../../../contract/services/exams.ts';

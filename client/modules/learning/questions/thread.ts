@@ -1,5 +1,4 @@
 /** One question with its answers and comments: the same screen for staff and students. */
-
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../../contract/attachments.ts';
