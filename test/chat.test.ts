@@ -303,6 +303,8 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await r.getByRole('button', { name: 'Back' }).click();
 
   await r.getByRole('button', { name: 'Homework for 8 A' }).click();
+  await r.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(ravi.page.getByText('Nothing to send')).toBeVisible();
   await r.getByRole('textbox', { name: 'Type Homework' }).fill('Read page 5');
   await r.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();

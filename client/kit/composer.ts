@@ -79,12 +79,15 @@ export interface Composer {
   /** Something uploads that nothing has stopped so far. */
   readonly arriving: boolean;
   readonly files: readonly Attachment[];
-  /** As the button of this source does; answers whether something was taken in. */
-  attach(source: Source): Promise<boolean>;
+  /** As the button of this source does; answers the newest file that is there then. */
+  attach(source: Source): Promise<Attachment | undefined>;
   /** Goes on with uploads that failed. */
   retry(): void;
-  /** Whether it can be sent, once its files have arrived; the person is told why not. */
-  isReady(): Promise<boolean>;
+  /**
+   * Whether it can be sent, once its files have arrived; the person is told why not. `others` does the same for what
+   * stands beside it, as a subject: nobody waits for a file first.
+   */
+  isReady(others?: () => boolean): Promise<boolean>;
   /** The uploaded files as one text. */
   list(): string;
   /** What it holds is one entry, until it is sent or given up. */
@@ -119,7 +122,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   /** Photos alone need no heading. */
   const takesAll = offered.includes('document');
   const longProblem = (most: number | undefined) =>
-    most && state.text.length > most ? (settings.tooLong ?? texts.tooLong + most) : '';
+    most && state.text.trim().length > most ? (settings.tooLong ?? texts.tooLong + most) : '';
   const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
@@ -252,7 +255,7 @@ export function createComposer(settings: ComposerSettings): Composer {
         <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rowOf)}</ul>`;
     });
   const bar = () =>
-    html`${takesAll ? html`<h2>Add item</h2>` : ''}<div class="sources">${offered.map(
+    html`<h2>Add item</h2><div class="sources">${offered.map(
       source => html`<button type="button" aria-label=${sources[source].label} @click=${attach[source]}>
         ${icon(sources[source].icon)}<small>${sources[source].label}</small></button>`,
     )}</div>`;
@@ -284,14 +287,14 @@ export function createComposer(settings: ComposerSettings): Composer {
       ${lists()}${offered.length ? bar() : ''}</div>`,
     async attach(source) {
       await attach[source]();
-      return state.items.length > 0;
+      return state.items.at(-1);
     },
     retry() {
       for (const item of state.items) {
         if (item.state === 'stopped') void retry(item);
       }
     },
-    async isReady() {
+    async isReady(others = () => true) {
       const { maxFiles = 15 } = settings;
       const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
       const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
@@ -300,7 +303,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       else if (state.items.length > maxFiles) problem = tooMany;
       else problem = longProblem(settings.maxText);
       if (problem) say(problem);
-      return !problem && (await haveArrived(() => state.items)) && !isEmpty();
+      return !problem && others() && (await haveArrived(() => state.items)) && !isEmpty();
     },
     entry,
     list() {

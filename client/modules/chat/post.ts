@@ -81,7 +81,7 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
   ]);
   const composer = composerOf(group, 'homework');
   async function run() {
-    if (!form.isValid() || !(await composer.isReady())) return;
+    if (!(await composer.isReady(form.isValid))) return;
     await postHomework(screen, group, composer, subjects.find(({ key }) => key === form.values.subject)!);
   }
   const screen: Screen = {
