@@ -114,6 +114,23 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await visitor.goto(`${server.url}/site/1`);
   expect((await new AxeBuilder({ page: visitor }).analyze()).violations).toEqual([]);
   await visitor.context().close();
+
+  // A file for parents has a name that they understand.
+  await mine.tap('Back');
+  await mine.section('Admission').click();
+  const chooser = myPhone.page().waitForEvent('filechooser');
+  await mine.tap('Upload File');
+  const buffer = Buffer.from('%PDF-');
+  await (await chooser).setFiles({ name: 'adm_v2.final.pdf', mimeType: 'application/pdf', buffer });
+  const name = mine.home.getByLabel('Enter File Name');
+  await expect(name).toHaveValue('adm_v2.final');
+  await name.fill('');
+  const save = mine.home.getByRole('dialog').getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect(mine.home.getByText('Can not be empty')).toBeVisible();
+  await name.fill('Admission form');
+  await save.click();
+  await expect(mine.home.getByRole('button', { name: /^Admission form\.pdf/ })).toBeVisible();
 });
 
 test('what was saved while its reply got lost is on view, and there once', async ({ phone }) => {

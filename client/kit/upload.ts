@@ -17,6 +17,8 @@ export interface Upload {
   module: string;
   /** What else is asked for: a document's type, say. */
   form?: { fields(): unknown; isValid(): boolean; reset(): void };
+  /** Hears what was picked, before it has arrived. */
+  picked?(file: Attachment): unknown;
   /** What is said while the file is still on its way. */
   unready?: string;
   /** Answers nothing when it was refused: then it stays on view. */
@@ -24,11 +26,13 @@ export interface Upload {
 }
 
 export async function upload(source: Source, settings: Upload) {
-  const { module, form, unready = 'Please upload image to save', save } = settings;
+  const { module, form, picked, unready = 'Please upload image to save', save } = settings;
   let close = () => {};
   const composer = createComposer({ module, sources: [], emptied: () => close() });
-  if (!(await composer.attach(source))) return;
+  const newest = await composer.attach(source);
+  if (!newest) return;
   form?.reset();
+  picked?.(newest);
   async function keep() {
     if (composer.busy && !(await composer.isReady())) return undefined;
     // Of several pictures the last one counts.

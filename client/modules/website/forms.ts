@@ -63,18 +63,15 @@ export const openMessage1 = message(1);
 export const openMessage2 = message(2);
 
 const admission = store({ files: null as string | null });
-const naming = createForm([
-  { name: 'name', label: 'Enter File Name', placeholder: 'As it is called now', rule: text(0, 60) },
-]);
+const naming = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
 const uploadForm = (beside: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
     form: naming,
+    picked: ({ name }) => naming.fill({ name: nameParts(name).name.slice(0, 60) }),
     async save(file) {
-      if (!naming.isValid()) return false;
-      const picked = nameParts(file.name);
-      const name = joinName(naming.read().name || picked.name.slice(0, 60), picked.extension);
+      const name = joinName(naming.read().name, nameParts(file.name).extension);
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
