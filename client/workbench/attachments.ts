@@ -138,9 +138,11 @@ function wordsOf(item: Outgoing) {
       : word('Retry', item, () => send(item, 'WORKBENCH'))
   }${word('Delete', item, () => remove(item))}`;
 }
+const measuresOf = ({ size, duration }: Outgoing) =>
+  html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 const outgoing = (item: Outgoing) => html`
   <li class="words-row" ${ref(item.state === 'recording' ? item.row : undefined)}>
-    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} <span>- ${sizeText(item.size)}</span>`} ${wordsOf(item)}</li>`;
+    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${measuresOf(item)}`} ${wordsOf(item)}</li>`;
 
 function incoming(item: Outgoing) {
   const { name, size } = item;
