@@ -5,7 +5,7 @@
  *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
  */
 import './names.css';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { Rule } from '../../contract/rules.ts';
 import type { Written } from '../remote/client.ts';
 import { createAddLine, nameRule } from './add-line.ts';
@@ -112,7 +112,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
-      }}><span class="field"><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${renamed[row.id]!}
+      }}><span class="field"><input class="input" id=${inputOf(row)} aria-label="${what} Name" placeholder="${what} Name" .value=${renamed[row.id]!}
         aria-invalid=${!!problems[row.id]} @input=${(event: Event) => {
           renamed[row.id] = typed(event);
           if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
@@ -120,7 +120,11 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
     }
     const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
-    return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
+    const choose = () => {
+      records.open(row);
+      open?.(row);
+    };
+    return html`${open ? html`<button class="row" @click=${choose}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
   }
   const switchesOf = (row: Row) =>
@@ -143,7 +147,8 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   const rowOf = (row: Row) =>
     switches.length > 1
       ? html`<li><div class="record">${nameOf(row)}${bin(row)}</div><div class="filters">${switchesOf(row)}</div></li>`
-      : html`<li class="record">${nameOf(row)}${switchesOf(row)}${bin(row)}</li>`;
+      : html`<li class="record" aria-current=${records.isCurrent(row) ? 'true' : nothing}>
+          ${nameOf(row)}${switchesOf(row)}${bin(row)}</li>`;
 
   return {
     /** A renaming that was left unfinished is over. */

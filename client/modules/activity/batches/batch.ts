@@ -38,7 +38,7 @@ const fields = [
     placeholder: 'Student Access: the last day on which they can sign in',
   },
   { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: money(0, 12), placeholder: 'One Time Fee' },
-  { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12), placeholder: 'Monthly Fee' },
+  { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12) },
 ] as const satisfies Field[];
 type Entered = Record<(typeof fields)[number]['name'], string>;
 /** As calls take it. */

@@ -25,12 +25,18 @@ function when(batch: Batch) {
   if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;
   return batch.ends ? `${isOver(batch) ? 'Ended' : 'Ending'} ${daysAway(batch.ends)}` : '';
 }
-const columns = {
-  Name: ({ name }: Batch) => name,
+/** What all batches of a tab come to next, or came to last. */
+const turns: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
+const columnsOf = (tab: string) => ({
+  Batch: ({ name }: Batch) => name,
+  [turns[tab] ?? 'Ending']: (batch: Batch) => {
+    const day = isComing(batch) ? batch.starts : batch.ends;
+    return day && daysAway(day);
+  },
   From: ({ starts }: Batch) => dayCell(starts),
   To: ({ ends }: Batch) => ends && dayCell(ends),
-  Students: ({ students }: Batch) => figure(students),
-};
+  Student: ({ students }: Batch) => figure(students),
+});
 
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
@@ -60,7 +66,7 @@ async function openCourse(course: Class) {
           label: 'Batches',
           icon: 'people',
           tabs,
-          table: WEB && { columns, open },
+          table: WEB && { columns: columnsOf(batches.state.tab), open },
           none: { text: 'No batches here', ...add },
         },
       ),

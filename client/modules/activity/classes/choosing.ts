@@ -40,9 +40,9 @@ const notes: Record<List, (one: Class) => string | undefined> = {
 };
 /** Figures are read down; names alone stand side by side. */
 const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> = {
-  1: { 'Active batches': ({ batches }) => figure(batches) },
+  1: { 'Active Batches Count': ({ batches }) => figure(batches) },
   2: undefined,
-  3: { 'Open enquiries': ({ enquiries }) => figure(enquiries) },
+  3: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
 };
 /** Enquiries can be looked through for all of them at once. */
 async function read(list: List) {
