@@ -1,3 +1,6 @@
+import { calendarService } from '../contract/services/calendar.ts';
+import { noticeService } from '../contract/services/notices.ts';
+import { peopleService } from '../contract/services/people.ts';
 import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 const back = async (person: Person) => {
@@ -299,4 +302,71 @@ test('who does not want to wait for a slow save can leave, and hears what became
   await expect(page.getByText('Added Successfully')).toBeVisible();
   await page.touchscreen.tap(back.x + back.width / 2, back.y + back.height / 2);
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
+});
+
+test('whoever opens another account during saves that hang finds what was written, and saves it once', async ({
+  phone,
+  person,
+}) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const people = asha.service(peopleService);
+  const { id } = (await people.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
+  await people.changeRights({ id, access: '@mnMnu_17@mnMnu_35@mERP' });
+  const stored = async () => {
+    const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
+    const { rows } = await asha.service(noticeService).notices({ direction: '0', anchor: '0' });
+    return [
+      entries.filter(({ name }) => name === 'Lake Day').length,
+      rows.filter(({ text }) => text === 'Bring boats').length,
+    ];
+  };
+
+  const ravi = await person();
+  const { page } = ravi;
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/i);
+  const home = await ravi.go('Erp');
+  const press = (name: string) => home.getByRole('button', { name, exact: true }).click();
+  const leave = async () => {
+    await page.goBack();
+    await home.getByRole('dialog', { name: 'Still saving' }).getByRole('button', { name: 'Yes' }).click();
+  };
+  const writeNotice = async () => {
+    await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
+    return home.getByPlaceholder('Type a message');
+  };
+  const addEntry = async () => {
+    await home.getByRole('tab', { name: 'More' }).click();
+    await press('Calendar');
+    await press('Add');
+    return home.getByLabel('Name', { exact: true });
+  };
+
+  // One is stored and its answer hangs, the other never arrives.
+  await page.route('**/*.addNotice.dwr', async route => void (await route.fetch()), { times: 1 });
+  await page.route('**/*.addHol.dwr', () => {}, { times: 1 });
+  await (await writeNotice()).fill('Bring boats');
+  await press('Send');
+  await expect.poll(stored).toEqual([0, 1]);
+  await leave();
+  await (await addEntry()).fill('Lake Day');
+  for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
+  await press('Save');
+  await leave();
+  await press('Back');
+  await page.getByRole('button', { name: 'Switch' }).click();
+  await ravi.open(/Summit/i);
+  await page.getByRole('button', { name: 'Switch' }).click();
+  await ravi.open(/Greenfield/i);
+  await ravi.go('Erp');
+  await expect(page.getByText('Perhaps not saved: Notice, Add Holidays / Events.')).toBeVisible();
+
+  await expect(await writeNotice()).toHaveValue('Bring boats');
+  await press('Send');
+  await expect(page.getByText('Notice Created Successfully')).toBeVisible();
+  await press('Back');
+  await expect(await addEntry()).toHaveValue('Lake Day');
+  await press('Save');
+  await expect(page.getByText('Added Successfully')).toBeVisible();
+  expect(await stored()).toEqual([1, 1]);
 });

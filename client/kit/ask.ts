@@ -1,7 +1,7 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../contract/codes.ts';
-import { onlyReads, Refused, saves } from '../remote/client.ts';
+import { emptyForm, onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { isBack } from './back-button.ts';
 import { drawn, mount, redraw, store, wait } from './draw.ts';
@@ -117,14 +117,29 @@ export async function saved(
   await drawn();
   return 'left';
 }
-/** Who left before the answer hears of it, as far as it is known. */
-const tellLate = (call: Promise<unknown>) =>
-  call
-    .then(
-      () => say('What you left has been saved.', 'good'),
-      error => error instanceof Refused && say('What you left was not saved.'),
-    )
-    .finally(redraw);
+/** Saves whose writer did not wait for the answer. */
+const left = new Set<Promise<unknown>>();
+/** Whether the screen on view waits for a save of which nobody knows yet how it ends. */
+export const isSaving = () => saving.size > 0 && !isStored();
+/** Settles once all are answered that were left; answers whether there were some, and all went well. */
+export async function leftIsSaved() {
+  await drawn();
+  const ends = await Promise.allSettled(left);
+  return ends.length > 0 && ends.every(({ status }) => status === 'fulfilled');
+}
+/** Who left before the answer hears of it. What was written stays until it is saved. */
+async function tellLate(call: Promise<unknown>) {
+  left.add(call);
+  try {
+    await call;
+    emptyForm(call);
+    say('What you left has been saved.', 'good');
+  } catch (error) {
+    say(error instanceof Refused ? 'What you left was not saved.' : 'What you left may not have been saved.');
+  }
+  left.delete(call);
+  redraw();
+}
 
 let isUnnoticed = false;
 /** Whether somebody wanted what is asked for now. */

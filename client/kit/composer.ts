@@ -94,6 +94,8 @@ export interface Composer {
   readonly entry: string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
   begin(text: string, files: readonly Attachment[]): void;
+  /** Answers what empties it, unless something else is written there by then. */
+  goesOut(): () => void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;
   /** Takes everything back that was not sent, from the server too. */
@@ -311,6 +313,12 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     begin(text, files) {
       if (!begun) Object.assign(state, { text, items: files.map(storedItem) });
+    },
+    goesOut() {
+      const { text, items } = state;
+      return () => {
+        if (state.text === text && state.items === items) this.reset();
+      };
     },
     reset() {
       for (const { address } of state.items) URL.revokeObjectURL(address);

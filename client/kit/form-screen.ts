@@ -7,8 +7,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { isInDoubt, whileSaving } from './ask.ts';
-import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
+import { isInDoubt, leftIsSaved, whileSaving } from './ask.ts';
+import { closeScreen, leavesSaving, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
@@ -54,6 +54,8 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const opened = screenOnTop();
     if (!(await whileSaving(save(form.read(), form)))) {
       if (isInDoubt()) form.doubt();
+      // What was changed is no draft any more.
+      if (edits && (await leftIsSaved())) form.settle(sent);
       return;
     }
     if (edits) form.settle(sent);
@@ -72,7 +74,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       }${earlier?.()}<button hidden></button></form>`,
     unsaved: () => [form, ...beside].some(one => one.isLoose()),
     async leave() {
-      if (keeps) return true;
+      if (keeps || leavesSaving()) return true;
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);
       if (sure) {

@@ -54,6 +54,8 @@ type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 /** What a field says when it is left moves nothing from under the finger that taps the next thing. */
 const pause = 200;
 let forms = 0;
+/** What empties the form that was opened last by the name of its draft, if it still holds what is saved now. */
+const newest = new Map<string, (saved: Entered) => void>();
 const page = crypto.randomUUID();
 /** In a draft: what stood in its fields before. */
 const seenThere = '@seen';
@@ -204,7 +206,12 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     </div>`;
   }
 
-  return {
+  /** Unless something else was written since, which is another entry. */
+  const empties = (sent: Entered) => {
+    if (all.every(({ name }) => values[name] === sent[name])) made.reset(sent as Values<F>);
+  };
+
+  const made = {
     values: values as Values<F>,
     /** Whether it is ticked, or "Yes" was chosen. */
     isYes: (name: Name) => values[name] === 'Y',
@@ -261,6 +268,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * what was left there comes back.
      */
     begin(name: string, record: Partial<Values<F>> = {}) {
+      newest.set(name, empties);
       draft = '';
       this.reset();
       this.fill(record);
@@ -306,6 +314,12 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         if (names.includes(field.name)) doubted.set(field.name, asSaved(field));
       }
     },
+    goesOut() {
+      const sent = { ...values };
+      const name = draft;
+      // It may have been opened again, with what the draft had.
+      return () => (newest.get(name) ?? empties)(sent);
+    },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
       forget();
@@ -321,4 +335,5 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       remember();
     },
   };
+  return made;
 }

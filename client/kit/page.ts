@@ -7,6 +7,7 @@ import { tellFocus } from './focus.ts';
 import { gliding } from './motion.ts';
 import { handleAppBack, type Screen, showConfirm, startScreens, syncShell } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
+import { tellUnanswered } from './unanswered-saves.ts';
 
 export interface PageStart extends Partial<KitSettings> {
   frame: string;
@@ -51,6 +52,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   // The portal has no shell that would say so: its pages are as on a phone.
   if (WEB && shell.checkIfWeb?.()) void import('./desk.ts');
   tell('pageReady', own.frame);
+  tellUnanswered(own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);
   mountCover(cover, handleAppBack);

@@ -143,6 +143,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
         reason: '',
         at: [0, 0],
       });
+      // Taps that were saved after all are none any more.
+      if (rows) keep();
     },
     /** Those with taps that nobody saved. */
     changed,

@@ -8,7 +8,7 @@ import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { changesSoFar, countChange } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
-import { giveUp, isBusy, saved, unnoticed } from './ask.ts';
+import { giveUp, isBusy, isSaving, leftIsSaved, saved, unnoticed } from './ask.ts';
 import { backButton } from './back-button.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
@@ -174,7 +174,19 @@ export const isOnTop = (screen: Screen) => top()?.screen === screen;
 /** The screen that is asked whether it can be left: once is enough. */
 let asked = 0;
 /** The person leaves while something is being saved, and was told what that means. */
-let leavesSaving = false;
+let leaves = false;
+/** Then what was written stays: it may have to be saved again. */
+export const leavesSaving = () => leaves;
+/** Names of screens that were left so, until their saves are answered. */
+const unanswered = new Set<string>();
+async function waitForAnswer({ screen }: Entry) {
+  const name = nameOf(screen);
+  unanswered.add(name);
+  await leftIsSaved();
+  unanswered.delete(name);
+}
+/** Names of the screens of which nobody knows yet whether they are saved. */
+export const screensSaving = () => [...unanswered, ...(isSaving() ? [nameOf(top().screen)] : [])];
 const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
 
@@ -193,11 +205,12 @@ export async function goBack(): Promise<boolean> {
   try {
     const saving = await saved(askWhileSaving);
     if (saving === 'stays' || key !== top().key) return true;
-    leavesSaving = saving === 'left';
+    leaves = saving === 'left';
+    if (leaves) void waitForAnswer(top());
     if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
   } finally {
     asked = 0;
-    leavesSaving = false;
+    leaves = false;
   }
   return true;
 }
@@ -296,7 +309,7 @@ export const leaveUnsaved = async (
   isChanged: () => boolean,
   question = 'Leave without saving ?',
   about = `Not saved: ${top().screen.loses ?? nameOf(top().screen)}`,
-) => leavesSaving || !isChanged() || showConfirm(question, 'loses', about);
+) => leavesSaving() || !isChanged() || showConfirm(question, 'loses', about);
 
 export interface MenuItem {
   label: string;

@@ -41,12 +41,14 @@ export type Client<M, Adding extends unknown[] = [written: Written]> = {
   readonly [K in keyof M]: M[K] extends Method<infer P, infer R, infer E> ? Call<P, R, E, Adding> : never;
 };
 
-/** Calls by whether they only read. */
-const sent = new WeakMap<Promise<unknown>, boolean>();
+/** Calls by whether they only read, and what empties the form in which one was written. */
+const sent = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
 /** Whether a call only reads: then nobody has to wait for its reply. */
-export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
+export const onlyReads = (call: Promise<unknown>) => sent.get(call)?.reads === true;
 /** Whether it is a call that saves something: the page waits for its end. */
-export const saves = (call: Promise<unknown>) => sent.get(call) === false;
+export const saves = (call: Promise<unknown>) => sent.get(call)?.reads === false;
+/** What it has saved is not to be written again. */
+export const emptyForm = (call: Promise<unknown>) => sent.get(call)?.empty?.();
 
 /** Counts what makes old whatever was read before: saves that have ended, well or badly, and days that have begun. */
 let changes = 0;
@@ -82,8 +84,9 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
   const make = (method: Method) => {
     const send = run(method);
     return (...given: Parameters<typeof send>) => {
+      const empty = given[1]?.goesOut?.();
       const call = send(...given);
-      sent.set(call, repeats(method));
+      sent.set(call, { reads: repeats(method), empty });
       // What goes on in the background changes nothing that is on view.
       if (!repeats(method) && !given[1]?.silent) call.then(countChange, countChange);
       return call;

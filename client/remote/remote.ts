@@ -55,6 +55,8 @@ export interface CallOptions {
   effect?: Effect;
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
+  /** What was written goes out now. Answers what empties the form, for a save that ends after its writer has left. */
+  goesOut?(): () => void;
 }
 /** Those of one request. */
 type Calls = readonly WireCall[];

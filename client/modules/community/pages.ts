@@ -83,8 +83,8 @@ const editing = (page: Page) =>
     },
   });
 function openForm(page?: Page) {
-  form.reset();
-  if (page) form.fill({ name: page.name, reach: page.kind });
+  if (page) form.begin(`page ${page.id} details`, { name: page.name, reach: page.kind });
+  else form.begin('page new');
   go(page ? editing(page) : adding);
 }
 

@@ -125,9 +125,12 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   // What was typed meanwhile is the next comment.
   const sent = input.value;
   const draft = draftOf(post);
-  if (!(await addComment(post, text, { entry: entryOf(draft) })) || input.value !== sent) return;
-  writeDraft(draft, '');
-  input.value = '';
+  const empty = () => {
+    if (input.value !== sent) return;
+    writeDraft(draft, '');
+    input.value = '';
+  };
+  if (await addComment(post, text, { entry: entryOf(draft), goesOut: () => empty })) empty();
 };
 
 const actionsOf = (post: Post) => html`

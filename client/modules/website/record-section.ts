@@ -39,9 +39,11 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   const records = createRecords<Row>();
   const load = () => ask(read(), { cover: true });
 
+  const form = createForm(forms[name] as readonly Field[]);
+  form.begin(`website new ${name}`);
   const adding = formScreen({
     title: section.adding ?? `Add ${one}`,
-    form: createForm(forms[name] as readonly Field[]),
+    form,
     async save(values, written) {
       const saved = await save(add!(values as Values<Name>, written));
       if (saved) await records.refresh();

@@ -57,7 +57,7 @@ export function addBatch({ id, name }: Class) {
       form: newBatch,
       async save(entered) {
         const batch = { ...feesIn(entered), id: Number(id), change: '2', changed: '' };
-        const call = server.saveBatch(batch, { entry: newBatch.entry, effect: 'adds' });
+        const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { done: texts.added });
         if (saved) void refreshInstitute();
         return saved;
@@ -136,7 +136,7 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
   if (!reply || !batch) return;
   const { ends, until, ...rest } = batch;
   const form = createForm(fields);
-  form.fill({ ...rest, ends: ends ?? '', until: until ?? '' });
+  form.begin(`batch ${id}`, { ...rest, ends: ends ?? '', until: until ?? '' });
   const lessons = createLessons(id, choices, reply.weekday);
   lessons.fill(reply.slots);
   const editing = formScreen({

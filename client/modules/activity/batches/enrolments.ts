@@ -34,8 +34,8 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
     (chosen, choice) => {
       const { id: place, classId, className: course, name: batch } = chosen;
       // The way of paying stays as it was chosen.
-      form.reset({ ...form.values });
-      form.fill(feesOf(chosen));
+      const { mode } = form.values;
+      form.begin(`enrolment ${student} ${place}`, { ...feesOf(chosen), mode });
       go(
         formScreen({
           title: placeName(chosen),

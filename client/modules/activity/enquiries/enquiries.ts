@@ -79,6 +79,7 @@ function createRemarks(
 ) {
   const state = store({ all: begun });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
+  form.begin(`remark on enquiry ${id}`);
   async function add() {
     if (!form.isValid()) return;
     const { text } = form.read();
@@ -112,7 +113,7 @@ async function open(enquiry: Enquiry) {
     { name: 'source', label: 'Source', kind: 'fixed' },
     { ...reminder, locked },
   ]);
-  form.fill({
+  form.begin(`enquiry ${id}`, {
     name,
     phone,
     address,

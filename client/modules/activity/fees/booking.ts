@@ -163,6 +163,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
           : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
       }`,
   });
+  form.begin(`booking ${student}`);
   propose();
   go({
     ...entry,

@@ -133,7 +133,8 @@ export async function receiveFee(student: Student) {
   if (!isRead || !listed) return;
   const form = createPayment(bill, listed.banks);
   /** Whole rupees are taken: what is paid too much counts for the next time. */
-  const proposePaid = () => form.fill({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
+  const proposal = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
+  const proposePaid = () => form.fill(proposal());
   async function readAgain() {
     const before = bill.payable();
     if ((await bill.read()) && bill.payable() !== before) proposePaid();
@@ -194,7 +195,7 @@ export async function receiveFee(student: Student) {
       return ask(call, { done: texts.created });
     },
   });
-  proposePaid();
+  form.begin(`receipt ${key}`, proposal());
   go({
     ...entry,
     // A colleague may have received the fees meanwhile, or charged others.

@@ -49,6 +49,7 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, start: schoolDay },
   ]);
+  form.begin(`transaction ${key}`);
   const adding = formScreen({
     title: 'Add Transaction',
     purpose: 'Debit is charged, Credit is taken off',

@@ -67,7 +67,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
 
   // Only the details of those who work here are changed.
   const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isHere() })));
-  form.fill(entriesOf(colleague));
+  form.begin(`colleague ${id}`, entriesOf(colleague));
   const details = formScreen({
     title: '',
     form,

@@ -87,11 +87,13 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     },
     ...personalFields,
   ]);
-  form.fill({ ...entriesOf(student), place: student.place });
+  form.begin(`student ${id}`, { ...entriesOf(student), place: student.place });
+  const reason = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
+  reason.begin(`termination ${id}`);
 
   const termination = formScreen({
     title: 'Student Terminate',
-    form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]),
+    form: reason,
     closes: true,
     async save({ reason }) {
       if (!(await askSure(`Terminate: ${current().name}`, true))) return false;

@@ -29,9 +29,11 @@ const fields = () =>
     { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: mobile(10, 10) },
   ]);
 const title = 'Add / Edit Route';
+const newRoute = fields();
+newRoute.begin('route new');
 const adding = formScreen({
   title,
-  form: fields(),
+  form: newRoute,
   async save(route, form) {
     const added = await ask(server.addRoute(route, form), { done: texts.saved });
     if (added) routes.add({ ...route, id: String(added.id), travellers: 0 });
@@ -41,7 +43,7 @@ const adding = formScreen({
 function edit(route: Route) {
   const { id, travellers: _, ...before } = route;
   const form = fields();
-  form.fill(before);
+  form.begin(`route ${id} details`, before);
   go(
     formScreen({
       title,

@@ -8,7 +8,7 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
-import { leaveUnsaved } from '../../../kit/screens.ts';
+import { leavesSaving, leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
@@ -40,7 +40,8 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
 /** Asks before taps are given up. */
 export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
-  if (sure) sheet.settle();
+  // What is still being saved may have to be saved again.
+  if (sure && !leavesSaving()) sheet.settle();
   return sure;
 };
 

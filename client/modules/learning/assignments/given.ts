@@ -142,7 +142,8 @@ function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, submitted:
   composer.begin(own?.text ?? '', readList(own?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
-    const call = service.submitAssignment({ text: composer.text.trim(), files: composer.list(), submission });
+    const answer = { text: composer.text.trim(), files: composer.list(), submission };
+    const call = service.submitAssignment(answer, composer);
     if (!(await ask(call, { done: texts.submitted }))) return;
     composer.reset();
     await submitted();

@@ -40,8 +40,7 @@ function edit(edited: ChapterFile) {
       });
     },
   });
-  form.reset();
-  form.fill(fieldsOf(edited));
+  form.begin(`file ${edited.id}`, fieldsOf(edited));
   go(screen);
   void form.focus();
 }

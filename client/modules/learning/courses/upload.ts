@@ -28,7 +28,7 @@ import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, isOnTop, leavesSaving, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { content, openKey } from './open-lesson.ts';
@@ -67,6 +67,7 @@ function remember() {
   writeDraft(draftOf(state.chapter), left.length ? JSON.stringify(left) : '');
 }
 function begin() {
+  if (state.chapter !== openKey()) state.items = [];
   const left = state.items.length ? [] : readLeft();
   if (!state.items.length) {
     state.chapter = openKey();
@@ -84,7 +85,7 @@ function begin() {
 }
 /** The way back to them, after the page was closed. */
 export const uploadsLeft = () => {
-  const { length } = state.items.length ? [] : readLeft();
+  const { length } = isOnTop(screen) ? [] : readLeft();
   const text = length === 1 ? '1 file waits to be saved' : `${length} files wait to be saved`;
   return length ? html`<button class="main soft" @click=${begin}>${text}</button>` : '';
 };
@@ -132,8 +133,8 @@ async function save() {
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const call = courses.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, { entry: entryOf(`file ${id}`) });
-    const saved = await ask(call);
+    const written = { entry: entryOf(`file ${id}`), goesOut: () => () => drop(item) };
+    const saved = await ask(courses.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, written));
     // Those that are left can be sent again.
     if (!saved) break;
     drop(item);
@@ -183,6 +184,8 @@ const screen: Screen = {
   left() {
     visit.abort();
     visit = new AbortController();
+    // What hangs may have to be saved again.
+    if (leavesSaving()) return;
     for (const { file } of state.items) forget(file);
     state.items = [];
     remember();

@@ -32,12 +32,15 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, own: (
       await reload();
       answer ??= own();
     }
-    const call = service.saveAnswer({
-      text: composer.text.trim(),
-      files: composer.list(),
-      question: question.key,
-      answer: answer?.key ?? '-1',
-    });
+    const call = service.saveAnswer(
+      {
+        text: composer.text.trim(),
+        files: composer.list(),
+        question: question.key,
+        answer: answer?.key ?? '-1',
+      },
+      composer,
+    );
     if (!(await ask(call))) {
       isDoubtful ||= isInDoubt();
       // It may have been closed, or answered from another phone of this person.

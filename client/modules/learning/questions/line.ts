@@ -32,8 +32,10 @@ export function lineToSend({ draft, label, button, rule, optional, send }: Line)
     const text = sent.trim();
     if (optional && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(wrong, { draft, problem: checkRule(text, rule) ?? '' });
-    if (wrong.problem || !(await send(text, { entry }))) return;
-    if (readDraft(draft) === sent) writeDraft(draft, '');
+    const empty = () => {
+      if (readDraft(draft) === sent) writeDraft(draft, '');
+    };
+    if (!wrong.problem && (await send(text, { entry, goesOut: () => empty }))) empty();
   }
   const write = (event: Event) => {
     writeDraft(draft, typed(event));
