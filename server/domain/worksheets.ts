@@ -88,7 +88,7 @@ export function give(
 ): Refusal | {} {
   const own = { ...sheet, branch: caller.branch, class: group.class!, section: group.section };
   if (isGiven(own)) return given;
-  store.run(
+  store.insert(
     `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)
      values (@branch, @class, @section, @day, @code, @subject, @topic, @stars, @creator)`,
     { ...own, creator: caller.account },
