@@ -272,10 +272,17 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
   await click('Add Question');
-  await choose('Marks', '1');
-  await teacher.getByLabel('Text').fill('Name a sea.');
-  await click('Save');
-  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  for (const text of ['Name a sea.', 'Name a lake.']) {
+    await choose('Marks', '1');
+    await teacher.getByLabel('Text').fill(text);
+    await click('Save');
+    await expect(teacher.getByLabel('Text')).toHaveValue('');
+  }
+  await click('Back');
+  await click('Options, Q2');
+  await click('Delete');
+  await ravi.saveUnheard('deAsstQues', () => click('Yes'));
+  await expect(teacher.getByText('Name a lake.')).toBeHidden();
 
   const office = await pageOf(asha);
   const option = async (name: string) => {

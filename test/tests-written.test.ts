@@ -81,7 +81,9 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await learning.getByLabel('End Time').fill('09:00');
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
-    await click('Save');
+    // Who goes back without an answer sees that it was saved.
+    await ravi.saveUnheard('addNAsse', () => click('Save'));
+    await click('Back');
     await expect(
       learning.getByRole('list', { name: 'Active Assessments' }).getByText(title, { exact: true }),
     ).toBeVisible();
@@ -99,7 +101,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click('Back');
   await click('Options, Rain');
   await click('Delete');
-  await click('Yes');
+  await ravi.saveUnheard('deleteAssmt', () => click('Yes'));
   await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
 
   await click(/Motion, quick quiz/);

@@ -27,8 +27,6 @@ export interface OpenBatch {
   subject: Subject;
   /** Those of the subject, and those that are scheduled for the batch. */
   tests: readonly BatchTest[];
-  /** Reads the tests anew. */
-  reload(): Promise<unknown>;
 }
 const nameOf = ({ className, name }: Batch) => `${className} - ${name}`;
 
@@ -66,7 +64,8 @@ async function openSubject(batch: Batch, subject: Subject) {
   go({
     title: subject.name,
     full: true,
-    view: () => tabs.view({ batch, subject, tests: state.tests, reload }),
+    again: reload,
+    view: () => tabs.view({ batch, subject, tests: state.tests }),
   });
 }
 

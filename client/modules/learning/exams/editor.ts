@@ -72,11 +72,11 @@ function changeSection({ reload }: OpenPaper, { id, key, name, remark, total }: 
     }),
   );
 }
-const removal = ({ reload }: OpenPaper, call: () => Promise<unknown>) => ({
+const removal = (call: () => Promise<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',
-  run: async () => (await ask(call(), { cover: true })) && reload(),
+  run: () => ask(call()),
 });
 
 const sectionTools = (paper: OpenPaper, section: SectionRow) =>
@@ -84,7 +84,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(paper, section) },
-        !holdsStem(paper, section) && removal(paper, () => exams.deleteSection({ section: section.key })),
+        !holdsStem(paper, section) && removal(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -94,7 +94,7 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
     showMenu(
       [
         { label: 'Edit', run: () => changeQuestion(paper, question, paper.reload) },
-        removal(paper, () => exams.deleteQuestion({ question: question.key })),
+        removal(() => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),
@@ -137,6 +137,7 @@ export async function openPaper(exam: ExamRow) {
     title: titleOf(exam),
     look: 'exam-paper',
     full: true,
+    again: reload,
     actions: () =>
       mayChange
         ? [

@@ -29,7 +29,7 @@ const form = createForm([
     check: (end, { start = '' }) => (start < end ? undefined : 'The end must be after the start'),
   },
 ]);
-function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBatch) {
+function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
   form.begin(`test ${id} for ${batch.id}`);
   go(
     formScreen({
@@ -38,22 +38,19 @@ function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBa
       closes: true,
       keeps: true,
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
-      async save(values) {
+      save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' }, form);
-        const made = await ask(call);
-        if (made) await reload();
-        return made;
+        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' }, form));
       },
     }),
   );
 }
 
-function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
+function openOptions(test: BatchTest, { batch }: OpenBatch) {
   const { key, type, title, published, reveal, starts } = test;
   const set = (label: string, kind: 'P' | 'A', value: string) => ({
     label,
-    run: async () => (await ask(server.publishAnswers({ value, test: key, kind }))) && reload(),
+    run: () => ask(server.publishAnswers({ value, test: key, kind })),
   });
   showMenu(
     [
@@ -65,7 +62,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.unschedule({ test: key, type }))) && reload(),
+        run: () => ask(server.unschedule({ test: key, type })),
       },
     ],
     title,
