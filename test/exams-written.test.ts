@@ -269,8 +269,12 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Questions');
   await click('Add Section');
   await teacher.getByLabel('Section', { exact: true }).fill('Part A');
+  // The section arrives, and the phone can't read the paper with it: that asks for no second one.
+  await ravi.page.route('**/*.getAsstQues.dwr', route => route.abort(), { times: 1 });
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
+  await click('Back');
+  await expect(teacher.getByText('Part A')).toHaveCount(1);
   await click('Add Question');
   for (const text of ['Name a sea.', 'Name a lake.']) {
     await choose('Marks', '1');

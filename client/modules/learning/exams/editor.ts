@@ -54,12 +54,15 @@ function addSection(paper: OpenPaper) {
       paper.sections.length ? html`<button type="button" class="main soft" @click=${goOn}>Add Question</button>` : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
-      return (await ask(call, { done: texts.created, failed: reload })) && reload();
+      const made = await ask(call, { done: texts.created, failed: reload });
+      // It is saved, whether or not the paper can be read now: a form that stays filled would be sent twice.
+      if (made) await reload();
+      return made;
     },
   });
   go(adding);
 }
-function changeSection({ reload }: OpenPaper, { id, key, name, remark, total }: SectionRow) {
+function changeSection({ id, key, name, remark, total }: SectionRow) {
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
   go(
     formScreen({
@@ -67,7 +70,7 @@ function changeSection({ reload }: OpenPaper, { id, key, name, remark, total }: 
       edits: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
-        return (await ask(call, { done: texts.updated })) && reload();
+        return ask(call, { done: texts.updated });
       },
     }),
   );
@@ -83,7 +86,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
   optionsButton(section.name, () =>
     showMenu(
       [
-        { label: 'Edit', run: () => changeSection(paper, section) },
+        { label: 'Edit', run: () => changeSection(section) },
         !holdsStem(paper, section) && removal(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
