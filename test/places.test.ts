@@ -45,6 +45,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect(group(office, `7 B (${next.name})`)).toHaveCount(0);
   await expect(group(office, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(office, '7 B')).toHaveCount(1);
+  await expect((await nina.go('Erp')).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
   const row = nina.page.getByRole('button', { name: /Nina Paul/ });
   await expect(row).toContainText('(8 B)');

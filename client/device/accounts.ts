@@ -20,10 +20,16 @@ export const peopleOf = (account: Account, known: readonly Person[]) =>
       phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
   );
 export const keepPeople = (people: readonly Person[]) => storage.write('user', { users: people.map(toKeptPerson) });
+const known = 'account';
 export const readAccounts = (): Account[] =>
-  (storage.read<{ accounts: object[] }>('account')?.accounts ?? []).map(fromKeptAccount);
+  (storage.read<{ accounts: object[] }>(known)?.accounts ?? []).map(fromKeptAccount);
 export const keepAccounts = (accounts: readonly Account[]) =>
-  storage.write('account', { accounts: accounts.map(toKeptAccount) });
+  storage.write(known, { accounts: accounts.map(toKeptAccount) });
+/** Another page of this device, as the shell around this one, has kept them anew. */
+export const onAccounts = (tell: () => unknown) =>
+  window.addEventListener('storage', ({ key }) => {
+    if (key === known) tell();
+  });
 
 export function readOpenAccount(): Account | undefined {
   const found = storage.read<object>('aobj');

@@ -14,11 +14,13 @@ export const isStudent = account.role === 'S';
 export const isSchool = account.type === 'S';
 /**
  * Whose page a family has open, which may have several children: "Meera Das, 7 B". In a coaching institute the name alone:
- * there a student can be in several courses, and what is open is about all of them.
+ * there a student can be in several courses, and what is open is about all of them. The class is the newest that the
+ * device has heard of: on the first morning of a year a page that stayed open names the next one.
  */
-export const nameAndClass = [name, isSchool && [account.className, account.sectionName].filter(Boolean).join(' ')]
-  .filter(Boolean)
-  .join(', ');
+export function nameAndClass() {
+  const { className, sectionName } = readAccounts().find(({ id }) => id === account.id) ?? account;
+  return [name, isSchool && [className, sectionName].filter(Boolean).join(' ')].filter(Boolean).join(', ');
+}
 /** Where somebody works who does so in several branches: the pages of all of them look alike. "North, Hill School". */
 export const branchOfSeveral = () =>
   !isStudent && readAccounts().filter(({ role }) => role !== 'S').length > 1

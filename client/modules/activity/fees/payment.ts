@@ -37,7 +37,7 @@ export async function pay(sum: string, activity?: PaidActivity) {
     For: activity?.name ?? 'Fees',
     Amount: amount(payment.amount),
     ...(!payment.byWallet && { Charge: amount(charge), Total: amount(total) }),
-    Name: nameAndClass,
+    Name: nameAndClass(),
     'Phone Number': phone,
   };
   /** Cancelled, or on its way: until then whoever leaves the window cancels it. */

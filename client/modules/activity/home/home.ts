@@ -1,8 +1,9 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
+import { onAccounts } from '../../../device/accounts.ts';
 import { account, branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
-import { drawn, store } from '../../../kit/draw.ts';
+import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { byMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
@@ -105,6 +106,9 @@ const refresh = {
 /** What the menu beside the page has an entry for stands there alone. */
 const alone = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
 const title = () => alone() || (institute.session?.name ?? 'ERP');
+
+// A student's class may be another one.
+onAccounts(redraw);
 
 export const home: Screen = {
   title,
