@@ -1,5 +1,7 @@
 /** People and accounts, as sign-in answers them and as the device keeps them. */
-import { recordFromWire, recordToWire, type Wired } from './service.ts';
+
+import { recordFromWire, recordToWire } from './replies.ts';
+import type { Wired } from './service.ts';
 
 /** One person of a mobile number; a number can stand for several. What is always null travels for other pages alone. */
 export interface Person {

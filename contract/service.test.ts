@@ -1,15 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  as,
-  replyFromBefore,
-  replyFromWire,
-  replyToWire,
-  rowFromTexts,
-  rowToTexts,
-  valued,
-  type Wired,
-} from './service.ts';
+import { replyFromBefore, replyFromWire, replyToWire, rowFromTexts, rowToTexts } from './replies.ts';
+import { as, valued, type Wired } from './service.ts';
 import { sittingService } from './services/exams.ts';
 
 interface Question {

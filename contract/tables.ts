@@ -2,7 +2,7 @@
  * Tables of the device's database, which separately installed pages use too: the columns have those pages' names and
  * types, and ours for them stand beside.
  */
-import { recordFromWire } from './service.ts';
+import { recordFromWire } from './replies.ts';
 
 type Words<S extends string> = S extends `${infer W} ${infer Rest}` ? W | Words<Rest> : S;
 type Own<W> = W extends `${infer N}=${string}` ? N : W extends `${infer N}:${string}` ? N : never;

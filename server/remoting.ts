@@ -1,5 +1,6 @@
 /** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
 import { fromMarkup, toMarkup } from '../contract/markup.ts';
+import { refusalToWire, replyToWire } from '../contract/replies.ts';
 import { holds } from '../contract/rights.ts';
 import {
   type Context,
@@ -10,8 +11,6 @@ import {
   paramsOf,
   placeParams,
   type Refusal,
-  refusalToWire,
-  replyToWire,
   type Service,
   travelsAsMarkup,
 } from '../contract/service.ts';

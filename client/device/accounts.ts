@@ -8,7 +8,7 @@ import {
   toKeptAccount,
   toKeptPerson,
 } from '../../contract/records.ts';
-import { recordFromWire, recordToWire } from '../../contract/service.ts';
+import { recordFromWire, recordToWire } from '../../contract/replies.ts';
 import { storage } from './storage.ts';
 
 export const readPeople = (): Person[] => (storage.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);

@@ -1,4 +1,6 @@
 /** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
+
+import { replyFromWire } from '../../contract/replies.ts';
 import {
   lateCall,
   type Method,
@@ -6,7 +8,6 @@ import {
   paramToWire,
   type Reply,
   repeats,
-  replyFromWire,
   type Sent,
   type Service,
 } from '../../contract/service.ts';

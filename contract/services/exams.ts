@@ -2,21 +2,9 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-import {
-  adds,
-  as,
-  does,
-  ensures,
-  type Row,
-  reads,
-  recordFromWire,
-  recordToWire,
-  service,
-  sets,
-  takesBack,
-  valued,
-  type Wired,
-} from '../service.ts';
+
+import { recordFromWire, recordToWire } from '../replies.ts';
+import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 /**
  * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".

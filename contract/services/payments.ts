@@ -1,5 +1,7 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
-import { as, does, reads, recordToWire, service, takesBack, type Wired } from '../service.ts';
+
+import { recordToWire } from '../replies.ts';
+import { as, does, reads, service, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
   /** Else by card. */

@@ -2,8 +2,9 @@
  * What the server knows of this account's institute: rights, figures, academic sessions, dues and timetable. The last
  * answer is kept on the device, so that the home is complete at once and without a connection.
  */
+
+import { replyFromBefore } from '../../../contract/replies.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
-import { replyFromBefore } from '../../../contract/service.ts';
 import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';

@@ -1,5 +1,5 @@
 /** What the device keeps of the community for each account: pages, the newest posts, loves, and when news were seen. */
-import { recordFromWire, recordToWire } from '../../../contract/service.ts';
+import { recordFromWire, recordToWire } from '../../../contract/replies.ts';
 import type { PageRow, PostRow, PromotionRow } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
 import type { Value } from '../../device/database.ts';

@@ -3,7 +3,8 @@
  * connection, and the topics that were opened last.
  */
 import { escapeName, joiner, readName } from '../../../contract/attachments.ts';
-import { type Row as RowOf, rowFromTexts, rowToTexts } from '../../../contract/service.ts';
+import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
+import type { Row as RowOf } from '../../../contract/service.ts';
 import { lessons, visits } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';

@@ -3,7 +3,9 @@
  * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
  * arrives later.
  */
-import { recordFromWire, recordToWire, type Wired } from '../../../../contract/service.ts';
+
+import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
+import type { Wired } from '../../../../contract/service.ts';
 import { answerParts, sittingService } from '../../../../contract/services/exams.ts';
 import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { readAccounts } from '../../../device/accounts.ts';

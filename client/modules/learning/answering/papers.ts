@@ -1,5 +1,7 @@
 /** Papers that were opened on this phone: they are there again without a network, for as long as their time runs. */
-import { type Reply, replyFromBefore } from '../../../../contract/service.ts';
+
+import { replyFromBefore } from '../../../../contract/replies.ts';
+import type { Reply } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
 import { clock, type Entry, keep, makeRoomBeside, noteTime, readAnswer, readKept } from './answers.ts';

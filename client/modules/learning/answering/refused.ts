@@ -3,7 +3,7 @@ import './answering.css';
 import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { letter, readOptions } from '../../../../contract/paper.ts';
-import { replyFromBefore } from '../../../../contract/service.ts';
+import { replyFromBefore } from '../../../../contract/replies.ts';
 import { sittingService } from '../../../../contract/services/exams.ts';
 import { testService } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';

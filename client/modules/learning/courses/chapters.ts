@@ -1,7 +1,7 @@
 /** One subject: its chapters, and whatever else hangs on a subject. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { recordFromWire, recordToWire } from '../../../../contract/service.ts';
+import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
 import { flag } from '../../../../contract/wire.ts';

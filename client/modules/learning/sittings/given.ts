@@ -1,7 +1,7 @@
 /** The exams of a student: those to come or open, and those that are over, with their results. */
 import './exams.css';
 import { html } from 'lit-html';
-import { replyFromBefore } from '../../../../contract/service.ts';
+import { replyFromBefore } from '../../../../contract/replies.ts';
 import { type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
