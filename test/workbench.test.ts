@@ -1,6 +1,6 @@
 /** The workbench: a text with pictures, files that go to the server and come back, and what lies under the app. */
 import config from '../playwright.config.ts';
-import { expect, type Person, type Server, test } from './fixture.ts';
+import { expect, Person, type Server, test } from './fixture.ts';
 
 test.use({
   launchOptions: {
@@ -173,6 +173,16 @@ test('a branch writes its questionnaire, and the Activity page runs without the 
   const omar = await phone('9000000009', 'Omar Khan');
   const { page, tap } = await openBench(omar, server, /^Questionnaire/);
   const add = page.getByLabel('Add Question');
+  // One question comes of a corrected one whose first reply was lost.
+  await new Person(page, server).loseReply('**/*.addFdbckQues.dwr');
+  await add.fill('Is it lowd?');
+  await add.press('Enter');
+  await expect(page.getByText('Is it lowd?')).toBeVisible();
+  await add.fill('Is it loud?');
+  await add.press('Enter');
+  await expect(page.getByText('This was saved already')).toBeVisible();
+  await tap('Delete Is it lowd?');
+  await tap('Yes');
   for (const question of ['Is the hall warm?', 'Is it quiet?']) {
     await add.fill(question);
     await add.press('Enter');

@@ -6,6 +6,7 @@ import { ask } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
+import type { CallOptions } from '../../../remote/remote.ts';
 
 const server = serviceOf(questionnaireService);
 
@@ -17,11 +18,15 @@ interface Question {
 }
 const read = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
 /** They are saved together, so what a colleague has written meanwhile goes along. */
-async function write(question: string, placeIn: (all: Record<Place, string>) => Place | undefined) {
+async function write(
+  question: string,
+  placeIn: (all: Record<Place, string>) => Place | undefined,
+  options: CallOptions = {},
+) {
   const all = await read();
   const id = all && placeIn(all);
   if (!id) return undefined;
-  const saved = await ask(server.saveQuestions({ ...all, [id]: question }), { done: texts.updated });
+  const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { done: texts.updated });
   return saved && { id, name: question };
 }
 
@@ -29,14 +34,16 @@ export async function showQuestionnaire() {
   const questions = createNames<Question>({
     what: 'Question',
     rule: text(1, 100),
-    add: name =>
-      write(name, all => {
+    add(name, line) {
+      const placeIn = (all: Record<Place, string>) => {
         const free = questionNames.find(id => !all[id]);
         if (!free) say('There are ten questions already');
         return free;
-      }),
+      };
+      return write(name, placeIn, { ...line, effect: 'adds' });
+    },
     rename: ({ id }, name) => write(name, () => id),
-    remove: ({ id }) => write('', () => id),
+    remove: ({ id }) => write('', () => id, { effect: 'takesBack' }),
     none: { text: 'No questions yet', hint: 'Write the first one below.' },
   });
   const load = async () => {
