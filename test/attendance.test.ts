@@ -150,6 +150,9 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await office.getByRole('tab', { name: 'Summary' }).click();
   await office.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
+  // Below this year's months stand those of the last one.
+  await office.getByLabel('Select Month').selectOption({ index: 24 });
+  await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // Her phone still shows that screen when she comes the next day.
   await isha.page.clock.install();

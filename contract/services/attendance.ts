@@ -29,7 +29,7 @@ export const attendanceService = service('dwrChatService', {
     `${students} ${about} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
-  /** `checksIn`: staff check in, and `times` has today's times. */
+  /** `sessions`: also the last one, whose months can be counted. `checksIn`: staff check in, `times` has today's times. */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${rows}`,
     sessions: `curSes: ${session}`,
@@ -45,9 +45,10 @@ export const attendanceService = service('dwrChatService', {
   /** `kind` "1": today's times, in rows of id, came and left; "2": the session's days, in rows of nothing, days and id. */
   staffReport: reads('getAttRecTdy', 'chat', '$bid $otype kind session:session', { rows: 'schRes: one? two? three?' }),
 
-  /** The caller's own days; `checkIn` says where and when the branch's staff check in. */
+  /** The caller's own days, `before` those of the last session; `checkIn` says where and when the branch's staff check in. */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',
+    before: 'attBefore: days?',
     checkIn: 'attSett: latitude longitude range# starts latest ends',
     sessions: `curSes: ${session}`,
   }),

@@ -26,6 +26,14 @@ export const neighboursOf = ({ head }: Caller, { starts }: AcademicSession) =>
     { head, starts },
   )!;
 
+export const sessionBefore = ({ head }: Caller, { starts }: AcademicSession) =>
+  store.one<AcademicSession>(
+    `select id, name, starts, ends from academic_session where branch = ? and starts < ?
+     order by starts desc limit 1`,
+    head,
+    starts,
+  );
+
 /** Newest first, "1" marks the one that runs today. Staff see those that are shown to them; who promotes needs all. */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { dateText } from '../../contract/dates.ts';
-import { absencesIn, lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
+import { absencesIn, lastAbsence, lessonsIn, letterOn, monthFigures } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -262,6 +262,23 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   assert.equal((await direction('2')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
   assert.deepEqual([letter(row!.days), row!.came, row!.left], ['P', '08:05', '14:05']);
+});
+
+test('in April the office and each colleague still count who was absent in March', async () => {
+  await asha().service(checkInService).saveCheckInRules(place);
+  const id = isha().account.member;
+  const office = asha().service(attendanceService);
+  const sent = { ...common, ids: [], first: [], second: [], session: '', notices: [], notified: [id], codes: ['A'] };
+  noon('2027-03-31');
+  await office.saveStaffSheet({ ...sent, date: date() });
+  noon('2027-04-01');
+  const { sessions } = await office.staffSheet({ group: await groupOf(asha(), 'Staff'), branch: 1, type: 'S' });
+  const [running, last] = sessions;
+  assert.deepEqual([running?.starts, last?.ends], ['2027-04-01', '2027-03-31']);
+  const { rows } = await office.staffReport({ kind: '2', session: last!.session });
+  const { before } = await isha().service(attendanceService).ownAttendance();
+  for (const days of [rows.find(({ three }) => three === id)?.two, before[0]?.days])
+    assert.equal(monthFigures(days!, '2027-03', last!.starts).absent, 1);
 });
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {

@@ -18,7 +18,7 @@ import {
   yearOfLessons,
 } from '../domain/attendance.ts';
 import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
-import { type AcademicSession, type Named, sessionIdOf, sessionOf } from '../domain/classes.ts';
+import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
@@ -44,6 +44,11 @@ const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
   ends,
   className: group?.name ?? null,
 });
+/** The one that runs and the one before: in April the office still has to count who was there in March. */
+function staffSessions(caller: Caller, session: AcademicSession) {
+  const before = sessionBefore(caller, session);
+  return [session, ...(before ? [before] : [])];
+}
 /** The days of a school's session as its sheets count them. */
 const sheetDays = (session: AcademicSession) => (account: number) => {
   const days = sessionRegister(session).read(account);
@@ -97,7 +102,7 @@ serve(attendanceService, {
     return (
       closed(caller, session) ?? {
         people: rowsOf(colleaguesOf(caller), sheetDays(session)),
-        sessions: [sessionRow(session)],
+        sessions: staffSessions(caller, session).map(one => sessionRow(one)),
         times: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
         checksIn: !!checkInPlace(caller),
       }
@@ -130,11 +135,13 @@ serve(attendanceService, {
     const place = checkInPlace(caller);
     const times = ownTimes(caller);
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
+    const sessions = staffSessions(caller, session);
     return (
       closed(caller, session) ?? {
         records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
+        before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
         checkIn: place ? [place] : [],
-        sessions: [sessionRow(session)],
+        sessions: sessions.map(one => sessionRow(one)),
       }
     );
   },

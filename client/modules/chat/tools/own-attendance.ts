@@ -15,7 +15,7 @@ import { createMonthChoice, server } from './sheets.ts';
 
 /** The times are those of the day on which they were loaded. */
 const state = store({ loaded: undefined as OwnAttendance | undefined, day: '', checking: false });
-const months = createMonthChoice();
+const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 
 /** So near a position is never exact enough to send somebody away. */
 const always = 150;
@@ -65,7 +65,8 @@ const screen: Screen = {
     const { checking, loaded } = state;
     const own = loaded!.records[0];
     const place = loaded!.checkIn[0]!;
-    const figures = months.figures(own?.days);
+    const running = loaded!.sessions[0]!.session;
+    const figures = months.figures(({ session }) => (session === running ? own : loaded!.before[0])?.days);
     const button = (label: string, direction: '1' | '2', time: string | null | undefined, may: boolean) =>
       html`<div><button class="main" ?disabled=${!may || checking} @click=${() => check(direction)}>${label}</button>
         <b>${time ?? ''}</b></div>`;
@@ -85,7 +86,7 @@ export async function showOwnAttendance() {
   if (!loaded) return;
   if (!loaded.checkIn.length) return say(noPlace);
   Object.assign(state, { loaded, day: schoolDay() });
-  months.fill(loaded.sessions[0]!);
+  months.fill(loaded.sessions);
   if (!isOnTop(screen)) go(screen);
 }
 // Whoever takes up the phone in the morning has not come yet, whatever stood there in the evening.

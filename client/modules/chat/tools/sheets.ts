@@ -142,25 +142,33 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
   };
 }
 
-/** The choice of a month of the session; `days` are somebody's, as a sheet has them. */
-export function createMonthChoice() {
-  const state = store({ starts: '', ends: '' });
+/** The choice of a month of some sessions. */
+export function createMonthChoice<Session extends { starts: string; ends: string }>() {
+  const state = store({ sessions: [] as readonly Session[] });
   const form = createForm([
     {
       name: 'month',
       label: 'Select Month',
       kind: 'select',
       options: () =>
-        monthsBetween(state.starts, state.ends).map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
+        state.sessions
+          .flatMap(({ starts, ends }) => monthsBetween(starts, ends))
+          .map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
     },
   ]);
   return {
-    fill(session: { starts: string; ends: string }) {
-      Object.assign(state, session);
+    fill(sessions: readonly Session[]) {
+      state.sessions = sessions;
       form.reset();
     },
     view: () => html`<div class="form">${form.fields()}</div>`,
-    figures: (days: string | null | undefined) =>
-      form.values.month ? monthFigures(days ?? '', form.values.month, state.starts) : undefined,
+    /** `daysIn` answers somebody's days of a session, as a sheet has them. */
+    figures(daysIn: (session: Session) => string | null | undefined) {
+      const { month } = form.values;
+      const session = state.sessions.find(
+        ({ starts, ends }) => starts.slice(0, 7) <= month && month <= ends.slice(0, 7),
+      );
+      return session && monthFigures(daysIn(session) ?? '', month, session.starts);
+    },
   };
 }

@@ -63,9 +63,13 @@ const time = (text: string | null | undefined) => (text === '00:00' ? '' : text)
 
 /** Made for this group. */
 function createScreen(group: Group) {
-  const state = store({ tab: 'Take Attendance' as Tab, report: [] as StaffReport });
+  const state = store({
+    tab: 'Take Attendance' as Tab,
+    /** By the session that they are of. */
+    reports: {} as Record<string, StaffReport>,
+  });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
-  const months = createMonthChoice();
+  const months = createMonthChoice<StaffSheet['sessions'][number]>();
   const today = createToday<Person, StaffSheet, Row>({
     group,
     sheet,
@@ -75,7 +79,7 @@ function createScreen(group: Group) {
     // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
     shown(loaded) {
-      months.fill(loaded.sessions[0]!);
+      months.fill(loaded.sessions);
       state.tab = 'Take Attendance';
     },
     isOnView: () => isOnTop(screen),
@@ -109,16 +113,22 @@ function createScreen(group: Group) {
 
   async function choose(tab: Tab) {
     if (tab !== 'Take Attendance') {
-      const { session, starts, ends } = today.state.loaded!.sessions[0]!;
-      const reply = await ask(server.staffReport({ kind: tab === 'In/Out' ? '1' : '2', session }), { cover: true });
-      if (!reply) return;
-      state.report = reply.rows;
-      months.fill({ starts, ends });
+      const { sessions } = today.state.loaded!;
+      const kind = tab === 'In/Out' ? '1' : '2';
+      const reports: typeof state.reports = {};
+      for (const { session } of tab === 'In/Out' ? sessions.slice(0, 1) : sessions) {
+        const reply = await ask(server.staffReport({ kind, session }), { cover: true });
+        if (!reply) return;
+        reports[session] = reply.rows;
+      }
+      state.reports = reports;
+      months.fill(sessions);
     }
     state.tab = tab;
   }
-  const timesOf = ({ id }: Row) => state.report.find(({ one }) => one === id);
-  const figuresOf = ({ id }: Row) => months.figures(state.report.find(({ three }) => three === id)?.two);
+  const timesOf = ({ id }: Row) => Object.values(state.reports)[0]?.find(({ one }) => one === id);
+  const figuresOf = ({ id }: Row) =>
+    months.figures(({ session }) => state.reports[session]?.find(({ three }) => three === id)?.two);
   const reports = {
     'In/Out': { In: (row: Row) => time(timesOf(row)?.two), Out: (row: Row) => time(timesOf(row)?.three) },
     Summary: { Abs: (row: Row) => figuresOf(row)?.absent, Lt: (row: Row) => figuresOf(row)?.late },
