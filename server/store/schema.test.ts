@@ -35,6 +35,7 @@ function writings() {
     const source = readFileSync(new URL(name, server), 'utf8');
     const written = [
       ...source.matchAll(/store\.(?:add|put)\('(\w+)', \{(.*?)\}\)/gs),
+      ...source.matchAll(/store\.(?:change|save)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
       // Whole rows are brought in line with an institute's file.
