@@ -1,3 +1,6 @@
+import { batchService } from '../contract/services/batches.ts';
+import { courseService } from '../contract/services/courses.ts';
+import { enrolmentService } from '../contract/services/enrolments.ts';
 import { dayFrom, expect, farZone, test } from './fixture.ts';
 
 // A phone far from home: money and lessons keep to the day of the institute.
@@ -332,4 +335,86 @@ test('a batch sits a test, and each student reads the own marks', async ({ phone
   await home.getByRole('button', { name: 'Exam' }).click();
   await home.getByRole('button', { name: /Mock Test/ }).click();
   await expect(home.getByRole('row', { name: /Physics/ })).toContainText('41/50');
+});
+
+test('a student of two batches of a course has an attendance in each, and takes a test of both once', async ({
+  phone,
+}) => {
+  const [omar, ravi, lena] = await Promise.all([
+    phone('9000000009', 'Omar Khan'),
+    phone('9000000002', /Summit/),
+    phone('9000000010', 'Lena Voss'),
+  ]);
+  // The course has a second batch, which Ravi Sen teaches as well.
+  const work = omar.service(batchService);
+  const courses = omar.service(courseService);
+  const { places } = await omar.service(enrolmentService).places({ list: '1' });
+  const course = places.find(({ className }) => className === 'Science 11')!.classId;
+  const span = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
+  await work.saveBatch({ ...span, name: 'Late', id: Number(course), change: '2' });
+  const { batches, teachers, subjects } = await work.batches({ id: course });
+  const late = batches.find(({ name }) => name === 'Late')!.id;
+  const idOf = (all: readonly { id: string; name: string }[], wanted: string) =>
+    all.find(({ name }) => name === wanted)!.id;
+  const lesson = { teacher: idOf(teachers, 'Ravi Sen'), subject: idOf(subjects, 'Physics'), starts: '17:00', ends: '' };
+  await work.addSlot({ ...lesson, batch: late, weekday: '1' });
+  const physics = (await courses.subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
+  const { chapters } = await courses.chapters({ subject: physics });
+  const chapter = chapters.find(({ name }) => name === 'Work and Energy')!.key;
+  await courses.linkChapter({ batch: late, chapter });
+
+  const office = await omar.go('Erp');
+  const figures = office.getByRole('list', { name: 'Figures' });
+  await figures.getByRole('button', { name: /Student/ }).click();
+  await office.getByRole('button', { name: /Science 11 - Morning/ }).click();
+  await office.getByRole('button', { name: /^Lena Voss/ }).click();
+  await office.getByRole('tab', { name: 'Batch' }).click();
+  await office.getByRole('button', { name: 'Add to batch' }).click();
+  await office.getByRole('button', { name: /Science 11 - Late/ }).click();
+  await office.getByRole('button', { name: 'Save' }).click();
+  await expect(office.getByRole('list', { name: 'Batches' }).getByRole('listitem')).toHaveCount(2);
+
+  const chat = await ravi.go('Chat');
+  const saved = ravi.page.getByText('Saved Successfully');
+  for (const group of ['Physics, morning batch', 'Science 11 Late']) {
+    await chat.getByRole('button', { name: `Attendance of ${group}` }).click();
+    await chat.getByLabel('Subject').selectOption('Physics');
+    const present = chat.getByRole('checkbox', { name: 'A/P, Lena Voss' });
+    await expect(present).toBeChecked();
+    if (group !== 'Science 11 Late') await present.click();
+    await chat.getByRole('button', { name: 'Save' }).click();
+    await expect(saved).toBeVisible();
+    await expect(saved).toBeHidden();
+    await chat.getByRole('button', { name: 'Back', exact: true }).last().click();
+  }
+  const home = await lena.go('Erp');
+  await home.getByRole('button', { name: /Attendance: Last Absent on/ }).click();
+  await expect(home.getByRole('row', { name: 'Physics (Science 11 - Morning) 0.0 %' })).toBeVisible();
+  await expect(home.getByRole('row', { name: 'Physics (Science 11 - Late) 100.0 %' })).toBeVisible();
+
+  const [desk, own] = await Promise.all([ravi.go('Learn'), lena.go('Learn')]);
+  for (const page of [desk, own]) {
+    await page.getByRole('button', { name: /^Physics/ }).click();
+    await page.getByRole('button', { name: /^Ch .*Work and Energy/ }).click();
+    await page.getByRole('tab', { name: 'Assignment' }).click();
+  }
+  await desk.getByRole('button', { name: 'Options, Work or no work?' }).last().click();
+  await desk.getByRole('button', { name: 'Give to a batch' }).click();
+  await desk.getByRole('button', { name: 'Science 11 - Late' }).click();
+  const given = desk.getByRole('list', { name: 'Published Assignments' }).getByRole('button', { name: /^Work or no/ });
+  await expect(given).toHaveCount(2);
+
+  await own.getByRole('button', { name: /^Work or no work/ }).click();
+  await own.getByRole('button', { name: 'Start' }).click();
+  await own.getByRole('radio', { name: 'None' }).click();
+  await own.getByRole('button', { name: 'Submit' }).click();
+  await own.getByRole('button', { name: 'Yes' }).click();
+  await expect(own.getByRole('button', { name: 'Submit' })).toHaveCount(0);
+  await own.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(own.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
+  for (const result of await given.all()) {
+    await result.click();
+    await expect(desk.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
+    await desk.getByRole('button', { name: 'Back', exact: true }).last().click();
+  }
 });
