@@ -5,7 +5,7 @@
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
 import { testCodes, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, quietly } from '../../../kit/ask.ts';
+import { ask, isInDoubt, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -173,18 +173,21 @@ export async function submit() {
   // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone
   // may have chosen since.
   const waits = await left();
-  const call = server.saveChoices({
+  const last = {
     sheet: paper.sheet,
     rows: waits.map(({ question }) => testKey(question)),
     options: waits.map(({ answer }) => answer),
     given: waits.map(({ given }) => given),
     last: true,
-  });
+  };
   const again = () => {
     void review();
   };
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
-  const reply = await ask(call, { done: texts.submitted, codes });
+  const end = () => ask(server.saveChoices(last), { done: texts.submitted, codes });
+  let reply = await end();
+  // It may have arrived without an answer: then the server answers once more as it did, with the time of the end.
+  if (!reply && isInDoubt() && (await refresh(test => quietly(server.key, { test })))) reply = await end();
   if (!reply) return;
   paper.choices = reply.choices;
   noteEnd(reply.time);
