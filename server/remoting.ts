@@ -1,5 +1,5 @@
 /** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
-import { fromMarkup, toMarkup } from '../contract/markup.ts';
+import { toMarkup } from '../contract/markup.ts';
 import { refusalToWire, replyToWire } from '../contract/replies.ts';
 import { holds } from '../contract/rights.ts';
 import {
@@ -8,9 +8,6 @@ import {
   lateCall,
   type Method,
   notOpen,
-  paramsOf,
-  placeParams,
-  type Refusal,
   type Service,
   travelsAsMarkup,
 } from '../contract/service.ts';
@@ -24,19 +21,19 @@ import {
   type WireCall,
   WireError,
 } from '../contract/wire.ts';
+import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } from './arguments.ts';
 import { accountIn, type Caller, callerAt, callerWith } from './domain/accounts.ts';
 import { longestReply, turn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
-import { findRecord, type Kinds } from './domain/records.ts';
-import { invalid, notAllowed, notFound } from './domain/refusals.ts';
+import type { Kinds } from './domain/records.ts';
+import { invalid, notAllowed } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Session, sessionByKey } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
-import { readValue } from './values.ts';
 
 /** Who calls, as the cookies say; the accounts service may sign a visitor in. */
 export interface Visitor {
@@ -46,9 +43,7 @@ export interface Visitor {
   signIn(phone: string, byOtp: boolean): string;
 }
 
-/** What breaks the rules of the wire; anything else that is thrown stays in the log. */
-class Refused extends Error {}
-class NotOpen extends Refused {
+class NotOpen extends BrokenCall {
   readonly name = notOpen;
 }
 
@@ -86,76 +81,6 @@ export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Cal
 export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
   register(service, handlers);
 
-/**
- * Arguments by their names and of their types. What is left out or null is the empty text. The page's context is no
- * argument: who calls, the session says.
- */
-function readArguments({ method, context }: Served, args: readonly unknown[]) {
-  const params = paramsOf(method.params);
-  if (args.length > params.length) throw new Refused('Too many arguments.');
-  const text = (value: unknown, name: string): string => {
-    if (value == null) return '';
-    if (typeof value === 'object') throw new Refused(`The argument ${name} has a wrong type.`);
-    return travelsAsMarkup(context) ? fromMarkup(String(value)) : String(value);
-  };
-  return Object.fromEntries(
-    params.flatMap(({ name, context, list, number }, index): [string, unknown][] => {
-      if (context) return [];
-      const value = args[index];
-      if (list) {
-        if (value != null && value !== '' && !Array.isArray(value))
-          throw new Refused(`The argument ${name} has a wrong type.`);
-        return [[name, ((value || []) as unknown[]).map(item => text(item, name))]];
-      }
-      if (!number) return [[name, text(value, name)]];
-      const read = Number(text(value, name) || 0);
-      if (!Number.isFinite(read)) throw new Refused(`The argument ${name} has a wrong type.`);
-      return [[name, read]];
-    }),
-  );
-}
-
-/** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
-const staysAtHome = ({ method }: Served, args: readonly unknown[], caller: Caller) =>
-  paramsOf(method.params).every(({ name, context, list }, index) => {
-    const places = context && !list && args[index] ? placeParams[name] : undefined;
-    return !places || places.some(place => caller[place] === Number(args[index]));
-  });
-
-/**
- * Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller.
- * Pages that know of no academic session yet mean the one that runs.
- */
-function findRecords({ method }: Served, sent: readonly unknown[], args: Record<string, unknown>, caller: Caller) {
-  for (const [index, { name, context, kind, list, optional }] of paramsOf(method.params).entries()) {
-    const isSession = context && name === 'session';
-    if (!kind && !isSession) continue;
-    if (optional && ['', '-1'].includes(args[name] as string)) {
-      args[name] = undefined;
-      continue;
-    }
-    const ids = isSession ? [sent[index]].map(id => (Number(id) ? id : caller.session)) : [args[name]].flat();
-    if (isSession && ids[0] === null) continue;
-    const found = ids.map(id => findRecord(kind ?? 'session', caller, String(id)) ?? notFound);
-    const refusal = found.find(isRefusal);
-    if (refusal) return refusal;
-    args[name] = list ? found : found[0];
-  }
-  return undefined;
-}
-/** Puts values in the place of their texts. Answers whether all of them are of their kinds. */
-function readValues({ method }: Served, args: Record<string, unknown>) {
-  for (const { name, value: kind, list, optional } of paramsOf(method.params)) {
-    if (!kind) continue;
-    const texts = [args[name]].flat() as string[];
-    const values = optional && !texts[0] ? [undefined] : texts.map(text => readValue(kind, text));
-    if (values.includes(undefined) && !(optional && !texts[0])) return false;
-    args[name] = list ? values : values[0];
-  }
-  return true;
-}
-const isRefusal = (found: object): found is Refusal => 'errorCode' in found;
-
 const asMarkup = (value: unknown): unknown => {
   if (typeof value === 'string') return /[<>&]/.test(value) ? toMarkup(value) : value;
   if (Array.isArray(value)) return value.map(asMarkup);
@@ -179,16 +104,16 @@ export interface Sender {
 function methodOf({ service, method }: WireCall, context: string, types: readonly string[]) {
   const name = `${context} ${service}.${method}`;
   const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
-  if (!found) throw new Refused(`There is no method ${service}.${method}.`);
+  if (!found) throw new BrokenCall(`There is no method ${service}.${method}.`);
   return found;
 }
 /** Runs the handler with the records that the arguments name, and answers as the wire has it. */
 function handle(found: Served, sent: WireCall['args'], caller: Caller) {
-  if (!staysAtHome(found, sent, caller)) return notAllowed;
+  if (!namesOwnPlaces(found.method, sent, caller)) return notAllowed;
   const args = readArguments(found, sent);
-  const refusal = findRecords(found, sent, args, caller);
+  const refusal = findRecords(found.method, sent, args, caller);
   if (refusal) return refusalToWire(refusal);
-  if (!readValues(found, args)) return invalid;
+  if (!readValues(found.method, args)) return invalid;
   const toWire = (reply: unknown) => {
     const wire = replyToWire(found.method.reply, reply);
     return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
@@ -258,7 +183,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     for (const [id, call] of request.calls.entries()) {
       if (id) await turn(who);
       try {
-        if (length > longestReply) throw new Refused(tooMuchAsked);
+        if (length > longestReply) throw new BrokenCall(tooMuchAsked);
         add({
           id,
           result: await answer(call, context, visitor, caller, page, sender.key && `${sender.key} ${id}`),
@@ -285,7 +210,7 @@ class Troubles {
 
   /** Answers what the caller reads; the log gets where it happened, never what was sent. */
   tell(error: unknown, where: string) {
-    const known = error instanceof Refused || error instanceof WireError;
+    const known = error instanceof BrokenCall || error instanceof WireError;
     const name = known ? '' : where;
     const before = this.#found.get(name);
     if (before) before.times++;
