@@ -27,7 +27,8 @@ const kinds: [Kind, RegExp][] = [
   ['audio', /(wav|mp3|aac|ogg|wma|alac|m4a|weba)$/],
   ['video', /(mov|mp4|wmv|flv|avi)$/],
 ];
-export const kindOf = (name: string): Kind => kinds.find(([, ending]) => ending.test(extensionOf(name)))?.[0] ?? 'file';
+export const fileKind = (name: string): Kind =>
+  kinds.find(([, ending]) => ending.test(extensionOf(name)))?.[0] ?? 'file';
 
 /** Bytes as people read them; a text that has its unit stays. */
 export function sizeText(size: string | number) {

@@ -53,7 +53,7 @@ function choiceOf(kind: string): Kind {
     fromWire: value => words.get(String(value)) ?? value,
   };
 }
-export function kindOf(name: string): Kind {
+export function wireKind(name: string): Kind {
   let found = kinds.get(name);
   if (!found) {
     found = name.includes('|') ? choiceOf(name) : flagOf(name);

@@ -1,5 +1,5 @@
 /** How replies travel: their lists and records get the wire's names and letters on the way out, and ours on the way in. */
-import { kindOf } from './kinds.ts';
+import { wireKind } from './kinds.ts';
 import type { Refusal, Reply, Row, Wired } from './service.ts';
 
 type Fields = Record<string, unknown>;
@@ -25,7 +25,7 @@ const asItIs = bothWays(() => value => value);
 /** What has no value has none at the other end. */
 const optional = (kind: Change) => bothWays(way => value => (value == null ? value : kind[way](value)));
 const text = optional({ ...asItIs, toWire: String });
-const changeOf = (kind: string | undefined, other = asItIs) => (kind ? optional(kindOf(kind)) : other);
+const changeOf = (kind: string | undefined, other = asItIs) => (kind ? optional(wireKind(kind)) : other);
 
 const columns = new Map<string, readonly Field[]>();
 function columnsOf(list: string) {

@@ -2,7 +2,7 @@
  * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
  * reply. The wire's names of methods, lists and fields stand in these tables alone.
  */
-import { type Choice, type Flag, type Given, kindOf, type Read, type Valued } from './kinds.ts';
+import { type Choice, type Flag, type Given, type Read, type Valued, wireKind } from './kinds.ts';
 import type { PayMode } from './payment-modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
@@ -266,6 +266,6 @@ export function paramsOf(text: string): Param[] {
 export function paramToWire({ value: kind, list }: Param, value: unknown) {
   if (value == null) return list ? [] : null;
   if (!kind || !/^yes$|[|/]/.test(kind)) return value;
-  const { toWire } = kindOf(kind);
+  const { toWire } = wireKind(kind);
   return Array.isArray(value) ? value.map(toWire) : toWire(value);
 }

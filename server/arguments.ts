@@ -64,7 +64,7 @@ export function findRecords(
 ) {
   for (const [index, { name, context, kind, list, optional }] of paramsOf(params).entries()) {
     if (context && name === 'session') {
-      const id = Number(sent[index]) ? sent[index] : caller.session;
+      const id = Number(sent[index]) ? sent[index] : caller.academicSession;
       if (id === null) continue;
       const session = findRecord('session', caller, String(id)) ?? notFound;
       if (isRefusal(session)) return session;

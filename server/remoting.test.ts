@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../contract/codes.ts';
 import { holds } from '../contract/rights.ts';
 import { lateCall, notOpen, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
@@ -10,20 +11,25 @@ import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { longestReply } from './domain/budget.ts';
 import { answerRequest, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
-import { actAs, openDemo } from './testing.ts';
+import { actAs, openDemo, refused } from './testing.ts';
 import { tryMethod } from './trying.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 test('records of others are refused before a handler runs, whoever asks', async () => {
   const greenfield = actAs('9000000001');
   const summit = actAs('9000000009');
   await greenfield.service(branchService).renameBranch({ id: 2, name: 'Lakeview' });
-  await assert.rejects(summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }), refused(1001));
+  await assert.rejects(
+    summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }),
+    refused(commonCodes.notAllowed),
+  );
   const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: '0' })).rows;
-  await assert.rejects(summit.service(noticeService).showOnWebsite({ id: notice!.id, website: true }), refused(1001));
-  await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(1001));
+  await assert.rejects(
+    summit.service(noticeService).showOnWebsite({ id: notice!.id, website: true }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
 test('a message may come late, for another account of the same person only', async () => {
@@ -108,10 +114,10 @@ test('a colleague without the token is refused, and a call that names another br
   const open = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
   for (const served of servedMethods()) {
     if (![served.method.right].flat().some(right => open.includes(right)))
-      await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(1001), served.address);
+      await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
   const elsewhere = actAs('9000000001', undefined, { bid: '2' });
-  await assert.rejects(elsewhere.service(noticeService).count(), refused(1001));
+  await assert.rejects(elsewhere.service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
 test('staff get the figures that their rights show, and no others', async () => {

@@ -80,3 +80,6 @@ export async function joinSecondBatch() {
   const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
   return { student, course: course!, morning: morning!, late, enrolments };
 }
+
+/** What a call ends in that the server refuses. */
+export const refused = (code: number) => ({ name: 'Refused', code });

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { type Ref, ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
-import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
+import { extensionOf, fileKind, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
 import { hide } from './avatar.ts';
 import { store, wait } from './draw.ts';
@@ -32,14 +32,14 @@ export function showAttachments(
 ): TemplateResult {
   const all = files.map(received);
   if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
-  const of = (kind: string) => all.filter(({ file }) => kindOf(file.name) === kind);
+  const of = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = of('image');
   const media = [...of('video'), ...of('audio')];
   const documents = of('file');
   return html`${pictures.length ? grid(pictures) : ''}
     ${
       media.length
-        ? html`<ul class="files">${repeat(media, keyOf, one => (kindOf(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
+        ? html`<ul class="files">${repeat(media, keyOf, one => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
         : ''
     }
     ${documents.length ? html`<ul class="files">${repeat(documents, keyOf, one => fileRow(one, false))}</ul>` : ''}`;
@@ -139,7 +139,7 @@ const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
         <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${control(one)}`
   }${tools?.(one.file) ?? ''}</li>`;
 
-const show = (one: Received) => (kindOf(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
+const show = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, opens: boolean) {
   while (WEB && one.state === 'looking') await wait(50);
   // What is on its way because it is in view opens once it has come, unless that is given up.
@@ -156,7 +156,7 @@ async function openFile(one: Received, opens: boolean) {
 /** A picture's row shows it small; people know it by that, not by its name. */
 const mark = (one: Received) => html`<span class="kind" aria-hidden="true">
   ${extensionOf(one.file.name).slice(0, 4)}${
-    kindOf(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
+    fileKind(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
   }</span>`;
 const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) => html`
   <li class="file" ${opens ? '' : watch(one)}>
@@ -169,5 +169,5 @@ const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) =>
 /** One file among others that are still to be sent: a recording plays, all else opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
   const one = received({ id, name, size, duration });
-  return kindOf(name) === 'audio' ? audioRow(one, tools) : fileRow(one, true, tools);
+  return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, true, tools);
 }

@@ -129,4 +129,4 @@ const kinds = {
 } satisfies Record<string, Kind>;
 
 export type KindName = keyof typeof kinds;
-export const kindOf = (name: KindName = 'text'): Kind => kinds[name];
+export const fieldKind = (name: KindName = 'text'): Kind => kinds[name];

@@ -16,7 +16,7 @@ interface Form<Values> {
   fields(): unknown;
   isValid(): boolean;
   isChanged(): boolean;
-  isLoose(): boolean;
+  endsWithPage(): boolean;
   read(): Values;
   reset(saved?: Values): void;
   settle(saved: Values): void;
@@ -26,7 +26,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
   /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
-  beside?: readonly Pick<Form<never>, 'isChanged' | 'isLoose' | 'reset'>[];
+  beside?: readonly Pick<Form<never>, 'isChanged' | 'endsWithPage' | 'reset'>[];
   /** Nothing or false means refused: then all that was written stays. What it adds was `written` in this form. */
   save(values: Values, written: Written): Promise<unknown>;
   /** What the button says. */
@@ -72,8 +72,8 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       }}>${form.fields()}${more?.()}${
         WEB && earlier ? html`<button class="main">${button}</button>` : ''
       }${earlier?.()}<button hidden></button></form>`,
-    unsaved: () => [form, ...beside].some(one => one.isLoose()),
-    async leave() {
+    unsaved: () => [form, ...beside].some(one => one.endsWithPage()),
+    async mayLeave() {
       if (keeps || leavesSaving()) return true;
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);

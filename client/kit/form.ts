@@ -10,7 +10,7 @@ import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
-import { type KindName, kindOf } from './fields.ts';
+import { fieldKind, type KindName } from './fields.ts';
 import { say } from './messages.ts';
 import { checkRule } from './rules.ts';
 import type { Option } from './select.ts';
@@ -43,9 +43,9 @@ export interface Field {
   /** Puts the cursor there, where the screen draws the field itself. */
   focus?(): void;
   /** What it holds follows from the others. */
-  of?(values: Entered): string;
+  computed?(values: Entered): string;
   /** What earlier versions wrote for its values: forms that were begun there still open. */
-  was?: Readonly<Record<string, string>>;
+  formerValues?: Readonly<Record<string, string>>;
   /** The person has changed it; the way to whatever depends on it. */
   changed?(value: string): void;
 }
@@ -96,14 +96,17 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   const asNow = (texts: Entered = {}) =>
     Object.fromEntries(
-      Object.entries(texts).map(([name, text]) => [name, all.find(one => one.name === name)?.was?.[text] ?? text]),
+      Object.entries(texts).map(([name, text]) => [
+        name,
+        all.find(one => one.name === name)?.formerValues?.[text] ?? text,
+      ]),
     );
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
-  const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
+  const held = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
   /** Phones put a blank behind every word that they propose. */
   function asSaved(field: Field) {
-    const { read = (value: string) => value.trim() } = kindOf(field.kind);
+    const { read = (value: string) => value.trim() } = fieldKind(field.kind);
     return read(held(field));
   }
   /** What a record had before may be older than the rule: nobody has to mend what they did not touch. */
@@ -112,7 +115,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     return !!value && value === before[field.name] && value !== startOf(field);
   };
   function problemOf(field: Field): string | undefined {
-    const { check = checkRule, unread } = kindOf(field.kind);
+    const { check = checkRule, unread } = fieldKind(field.kind);
     const element = document.getElementById(idOf(field));
     if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
     const value = asSaved(field);
@@ -180,7 +183,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const { label, kind = 'text', options } = field;
     const id = idOf(field);
     const problem = errors[field.name];
-    const control = kindOf(kind).draw({
+    const control = fieldKind(kind).draw({
       id,
       label,
       placeholder: hintOf(field),
@@ -200,7 +203,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       },
     });
     return html`<div class="field ${kind}">
-      ${kindOf(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
+      ${fieldKind(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
       ${control}
       ${faultOf(field)}${newerText(field)}
     </div>`;
@@ -258,7 +261,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Whether the person has written something that is not saved. */
     isChanged,
     /** Whether that would end with the page. */
-    isLoose: () => !draft && isChanged(),
+    endsWithPage: () => !draft && isChanged(),
     /** The names of those fields, as calls take them: no names would mean all of them. */
     changed: () => changed().join() || 'none',
     /** What they held before, for calls that tell of newer texts instead of writing over them. */
@@ -278,13 +281,13 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       const { [seenThere]: stood, ...texts } = JSON.parse(left);
       Object.assign(values, asNow(texts));
       Object.assign(before, asNow(stood));
-      this.meet(record);
+      this.takeNewer(record);
     },
     /**
      * The record as it is by now: fields that the person left alone follow it, and what is newer stands under those that
      * were changed.
      */
-    meet(record: Partial<Values<F>>) {
+    takeNewer(record: Partial<Values<F>>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
         if (values[name] === before[name] && !doubted.has(name)) values[name] = value;
         // What the person has written is nobody else's change, also when no answer told that it was saved.

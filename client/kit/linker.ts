@@ -10,7 +10,7 @@ import { ask } from './ask.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { askSure, go, type Screen } from './screens.ts';
-import { bears, searchBox } from './search.ts';
+import { nameContains, searchBox } from './search.ts';
 
 export interface Linked {
   name: string;
@@ -79,7 +79,7 @@ export function createLinker(settings: Linker) {
       ${searches ? searchBox(others, state.search, search => Object.assign(state, { search, moved: [] })) : html`<h2 class="section">${others}</h2>`}
       ${list(
         others,
-        free.filter(({ name, key }) => bears(name, state.search) || state.moved.includes(key)),
+        free.filter(({ name, key }) => nameContains(name, state.search) || state.moved.includes(key)),
       )}`;
   };
   return {

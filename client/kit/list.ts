@@ -7,7 +7,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { IconName } from './icons.ts';
-import { type Nothing, noRows } from './no-rows.ts';
+import { type Nothing, noRowsYet } from './no-rows.ts';
 import { room, type Table } from './room.ts';
 
 export interface ListLooks<Row> {
@@ -45,4 +45,4 @@ export const listOf = <Row>(
   rows.length
     ? (WEB && table && room.table?.(rows, table, label)) ||
       html`<ul class=${look} aria-label=${label} ${ref(place)}>${repeat(rows, keyOf, draw)}</ul>`
-    : noRows(icon, known, none);
+    : noRowsYet(icon, known, none);

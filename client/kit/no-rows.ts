@@ -1,8 +1,8 @@
 /**
  * In place of a list without rows: there are none, they are on their way, or they could not be had.
  *
- *   rows.length ? html`<ul>...` : noRows('bell', answered)
- *   noRows('people', true, { text: 'No students yet', hint: 'Admit the first one.', action: { label: 'Admit', run } })
+ *   rows.length ? html`<ul>...` : noRowsYet('bell', isAnswered)
+ *   noRows('people', { text: 'No students yet', hint: 'Admit the first one.', action: { label: 'Admit', run } })
  */
 import { html, nothing } from 'lit-html';
 import { connection } from '../frame/server.ts';
@@ -19,8 +19,10 @@ const empty = (drawing: IconName, { text, hint, action }: Nothing, role?: 'statu
   html`<div class="nothing" role=${role ?? nothing}>${icon(drawing)}<b>${text}</b>${hint ? html`<p>${hint}</p>` : ''}
     ${action ? html`<button class="main soft" @click=${action.run}>${action.label}</button>` : ''}</div>`;
 
-export const noRows = (drawing: IconName, known: boolean, none: Nothing = {}) => {
-  if (known) return empty(drawing, { text: 'No records found', ...none });
+export const noRows = (drawing: IconName, none: Nothing = {}) => empty(drawing, { text: 'No records found', ...none });
+/** The same where the rows may still be on their way. */
+export const noRowsYet = (drawing: IconName, isLoaded: boolean, none?: Nothing) => {
+  if (isLoaded) return noRows(drawing, none);
   return connection.online ? blankRows('Loading ...') : empty('refresh', { text: 'No internet connection.' }, 'status');
 };
 /** After a call that failed, which never looks like an empty list. */

@@ -10,7 +10,7 @@ import { html } from 'lit-html';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
-import { type Nothing, noRows } from './no-rows.ts';
+import { type Nothing, noRowsYet } from './no-rows.ts';
 import { room } from './room.ts';
 
 export interface SheetRow<Box extends string> {
@@ -166,7 +166,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       const cells = figures
         ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
         : (row: Row, at: number) => shown.map(boxOf(row, at, rows!.length - 1));
-      if (!rows?.length) return noRows('people', !!rows, none);
+      if (!rows?.length) return noRowsYet('people', !!rows, none);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>

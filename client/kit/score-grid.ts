@@ -11,7 +11,7 @@ import { html, nothing } from 'lit-html';
 import { drawn, store } from './draw.ts';
 import { digits, keys } from './keypad.ts';
 import { say } from './messages.ts';
-import { noRows } from './no-rows.ts';
+import { noRowsYet } from './no-rows.ts';
 import { type Beside, room } from './room.ts';
 import { focusHeading } from './screens.ts';
 
@@ -161,7 +161,7 @@ export function createScoreGrid(changed = () => {}) {
     },
     /** `beside`: what can be read next to the scores, where there is room. */
     view(columns: readonly string[], pad: Pad, beside: readonly Beside[] = []) {
-      if (!rows().length) return noRows('people', !!state.rows);
+      if (!rows().length) return noRowsYet('people', !!state.rows);
       if (WEB && room.scores) return room.scores({ rows: rows(), columns, pad, write, beside });
       // The tab key comes to one person; arrow keys lead to the others.
       const next = active() ?? rows()[0];

@@ -55,15 +55,15 @@ export interface Screen {
   /** Something in place of the plain title. */
   heading?(): TemplateResult;
   /** Asked before the screen is left by its back control; false keeps it. */
-  leave?(): boolean | Promise<boolean>;
+  mayLeave?(): boolean | Promise<boolean>;
   /** What is lost then, where the title doesn't say it: "Marks of 7 B". */
   loses?: string;
   /** Something is written here that would end with the page: a browser asks before it is closed or loaded anew. */
   unsaved?(): boolean;
   /** After it was left. */
-  left?(): void;
+  afterLeaving?(): void;
   /** Reads anew what no reading shows: after others lay over it, or once a save has ended, well or badly. */
-  again?(): unknown;
+  refresh?(): unknown;
   /** Opens the record that was open over it before a reload, unless that is gone. Only a desk asks for it. */
   reopen?: ((record: string) => unknown) | undefined;
 }
@@ -154,7 +154,7 @@ async function focusAgain(from: Element | null) {
 /** Back to the first screen. */
 export function goHome() {
   closeLayers();
-  while (stack.length > 1) stack.pop()!.screen.left?.();
+  while (stack.length > 1) stack.pop()!.screen.afterLeaving?.();
   tell('leaveScreen');
   syncShell();
 }
@@ -207,7 +207,7 @@ export async function goBack(): Promise<boolean> {
     if (saving === 'stays' || key !== top().key) return true;
     leaves = saving === 'left';
     if (leaves) void waitForAnswer(top());
-    if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
+    if (((await screen.mayLeave?.()) ?? true) && key === top().key) await closeScreen(screen);
   } finally {
     asked = 0;
     leaves = false;
@@ -224,10 +224,10 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   if (at < 1) return false;
   const { from } = stack[at]!;
   closeLayers();
-  while (stack.length > at) stack.pop()!.screen.left?.();
+  while (stack.length > at) stack.pop()!.screen.afterLeaving?.();
   Object.assign(top(), { returns: true, known: changesSoFar() });
   tell('leaveScreen');
-  top().screen.again?.();
+  top().screen.refresh?.();
   syncShell();
   await focusAgain(from instanceof HTMLButtonElement ? from : null);
   return true;
@@ -304,7 +304,7 @@ export function showConfirm(
 /** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
 export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
 
-/** For `leave`: asks before what was written on the screen is given up. */
+/** For `mayLeave`: asks before what was written on the screen is given up. */
 export const leaveUnsaved = async (
   isChanged: () => boolean,
   question = 'Leave without saving ?',
@@ -405,7 +405,7 @@ function content(screen: Screen, first: boolean) {
 function freshen(entry: Entry) {
   if (entry.known === changesSoFar() || isBusy() || !connection.online) return;
   entry.known = changesSoFar();
-  queueMicrotask(() => unnoticed(() => entry.screen.again?.()));
+  queueMicrotask(() => unnoticed(() => entry.screen.refresh?.()));
 }
 
 /** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */

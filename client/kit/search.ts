@@ -7,4 +7,4 @@ export const searchBox = (label: string, text: string, write: (text: string) => 
   html`<input class="input search" type="search" aria-label=${label} placeholder=${hint} .value=${live(text)}
     @input=${(event: Event) => write(typed(event))}>`;
 /** Phones put a blank behind every word that they propose. */
-export const bears = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase());
+export const nameContains = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase());

@@ -53,7 +53,7 @@ interface Linking<Name extends string> {
   /** What else is asked for, and what is there of it. */
   fields?: readonly (Field & { name: Name })[];
   others?: Partial<Record<Name, string>> | undefined;
-  /** `written` says which fields were changed, and what stood there; `meet` takes what somebody else has saved meanwhile. */
+  /** `written` says which fields were changed, and what stood there; `takeNewer` takes what somebody else has saved meanwhile. */
   save(
     values: Record<Name, string> & Omit<Linked, 'id'>,
     written: Written & { changed: string; seen: string[] },
@@ -108,7 +108,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
         const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
         const picture = video === preview.video ? preview.picture : '';
         return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, others) =>
-          form.meet(fieldsOf(newer, others)),
+          form.takeNewer(fieldsOf(newer, others)),
         );
       },
     }),

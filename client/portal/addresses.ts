@@ -12,7 +12,7 @@ import { formScreen } from '../kit/form-screen.ts';
 import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
-import { bears, searchBox } from '../kit/search.ts';
+import { nameContains, searchBox } from '../kit/search.ts';
 import { labelled, select } from '../kit/select.ts';
 
 const server = serviceOf(addressService);
@@ -93,7 +93,7 @@ const orders = {
 } as const;
 const state = store({ search: '', order: 'name' as keyof typeof orders });
 const holdsText = ({ id: _, ...branch }: BranchAddress) =>
-  Object.values(branch).some(value => bears(value, state.search));
+  Object.values(branch).some(value => nameContains(value, state.search));
 /** What is not written down stands at the end. */
 const compare = (one: BranchAddress, other: BranchAddress) => {
   const a = one[state.order];

@@ -13,7 +13,7 @@ import { previewAddress } from '../kit/files/addresses.ts';
 import { createForm } from '../kit/form.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go, leaveUnsaved } from '../kit/screens.ts';
-import { bears, searchBox } from '../kit/search.ts';
+import { nameContains, searchBox } from '../kit/search.ts';
 import { writeTo } from '../kit/write-to.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
@@ -44,7 +44,7 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
       ${searchBox(`Search ${title}`, state.search, text => {
         state.search = text;
       })}
-      ${fellows.view(one => (bears(one.name, state.search) ? row(one) : html``), { label: title, icon: 'people' })}`,
+      ${fellows.view(one => (nameContains(one.name, state.search) ? row(one) : html``), { label: title, icon: 'people' })}`,
   });
 }
 
@@ -67,7 +67,7 @@ async function showCard(one: Fellow) {
     look: 'fellow',
     full: true,
     unsaved: message.isChanged,
-    leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
+    mayLeave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
     view: () => html`
       <section class="card">
         <h2>${account.organisationName}</h2>

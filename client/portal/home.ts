@@ -39,7 +39,7 @@ async function showDocuments() {
     view: () =>
       documents.length
         ? html`<ul class="list" aria-label="Documents">${documents.map(row)}</ul>`
-        : noRows('file', true, { text: 'No documents yet', hint: 'The office can add some.' }),
+        : noRows('file', { text: 'No documents yet', hint: 'The office can add some.' }),
   });
 }
 

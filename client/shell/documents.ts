@@ -3,7 +3,7 @@
  * a PDF, or the page of a viewer that has its own address.
  */
 import { html } from 'lit-html';
-import { extensionOf, kindOf } from '../../contract/files.ts';
+import { extensionOf, fileKind } from '../../contract/files.ts';
 import { typeOf } from '../device/types.ts';
 import { drawn, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
@@ -62,7 +62,7 @@ async function textOf(file: Blob) {
 const shownAs = (name: string, type: string) =>
   /^image\/(jpeg|png|gif|bmp)$/.test(type)
     ? 'picture'
-    : /^(audio|video)\//.test(type) || /audio|video/.test(kindOf(name))
+    : /^(audio|video)\//.test(type) || /audio|video/.test(fileKind(name))
       ? 'player'
       : type === 'application/pdf' && navigator.pdfViewerEnabled
         ? 'pdf'

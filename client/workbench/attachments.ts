@@ -5,7 +5,7 @@
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { durationOf, extensionOf, joinName, kindOf, nameParts, sizeText } from '../../contract/files.ts';
+import { durationOf, extensionOf, fileKind, joinName, nameParts, sizeText } from '../../contract/files.ts';
 import { pickFiles, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
@@ -87,7 +87,7 @@ const sources = {
   },
   async Others() {
     for (const file of await pickFiles({ multiple: true })) {
-      if (edition().checks && kindOf(file.name) === 'image') say('Please upload image using gallery.');
+      if (edition().checks && fileKind(file.name) === 'image') say('Please upload image using gallery.');
       else await take(add('documents', file.name), file);
     }
   },
@@ -103,7 +103,7 @@ const word = (label: string, { name }: { name: string }, run: () => unknown) =>
 const percent = (part: number) => `${Math.ceil(part * 100)}%`;
 
 function pictureOf(item: Outgoing) {
-  if (!item.address || kindOf(item.name) !== 'image') return '';
+  if (!item.address || fileKind(item.name) !== 'image') return '';
   const isLarge = state.large === item.key;
   const grow = () => Object.assign(state, { large: isLarge ? 0 : item.key, turn: 0 });
   return html`<button class="grows" aria-label="Enlarge: ${item.name}" aria-pressed=${isLarge} @click=${grow}>
@@ -127,7 +127,7 @@ function wordsOf(item: Outgoing) {
     return html`${durationOf(duration) ?? 0} sec ${word('Stop', item, () => (item.stop ? item.stop() : remove(item)))}`;
   if (at === 'uploading') return html`${percent(item.part)} ${word('Cancel', item, () => item.control?.abort())}`;
   return html`${
-    kindOf(name) !== 'audio'
+    fileKind(name) !== 'audio'
       ? ''
       : isPlaying(id)
         ? word('Pause', item, stop)

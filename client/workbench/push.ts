@@ -27,6 +27,6 @@ export const showPush = () =>
               ({ word, time }) =>
                 html`<li class="row"><span class="text"><b>${word}</b><small>${clockText(time)}</small></span></li>`,
             )}</ul>`
-          : noRows('bell', true, { text: 'No messages yet', hint: 'They come when something is sent to these topics.' })
+          : noRows('bell', { text: 'No messages yet', hint: 'They come when something is sent to these topics.' })
       }`,
   });

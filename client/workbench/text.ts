@@ -28,7 +28,7 @@ export const showText = () =>
   go({
     title: 'Text with pictures',
     look: 'workbench',
-    leave: () => !pictures.close(),
+    mayLeave: () => !pictures.close(),
     view: () => html`
       <div class="scroll">
         <div class="form">${composer.view()}

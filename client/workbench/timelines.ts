@@ -62,7 +62,7 @@ const openFriends = () =>
 const most = 6;
 const friends = () => html`
   <h2 class="section">Friends</h2>
-  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, most).map(friendRow)}</ul>` : noRows('people', true)}
+  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, most).map(friendRow)}</ul>` : noRows('people')}
   ${state.friends.length > most ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
 
 async function openTimeline(person: Person) {
@@ -88,7 +88,7 @@ async function openTimeline(person: Person) {
       )}
       ${friends()}
       <h2 class="section">Posts</h2>
-      ${postsOf(feed).length ? postList(postsOf(feed), { open: openPage }) : noRows('share', true)}</div>`,
+      ${postsOf(feed).length ? postList(postsOf(feed), { open: openPage }) : noRows('share')}</div>`,
   });
 }
 

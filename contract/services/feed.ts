@@ -10,7 +10,7 @@ export interface FeedItem {
   text: string;
   files: string | null;
 }
-export const kindOf = (title: string) => title.split('@')[0]!;
+export const newsKind = (title: string) => title.split('@')[0]!;
 /** All else that people are told names what somebody has typed: a question, homework, a title. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
 const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };

@@ -21,7 +21,7 @@ const groupNamed = (branch: number, name: string) =>
   )!.id;
 const join = (group: number, branch: number, names: string) => {
   for (const name of names.split(' '))
-    store.put('chat_member', { chat_group: group, account: member(branch, name).id });
+    store.addWithoutId('chat_member', { chat_group: group, account: member(branch, name).id });
 };
 
 /**

@@ -38,10 +38,10 @@ function addClass(session: number, branches: number[], name: string, sections: s
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
   for (const place of branches) {
     for (const section of sections.split(' ').filter(Boolean))
-      store.put('section', { class: id, branch: place, name: section });
+      store.addWithoutId('section', { class: id, branch: place, name: section });
   }
   for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History'])
-    store.put('subject', { branch: head, class: id, name: subject });
+    store.addWithoutId('subject', { branch: head, class: id, name: subject });
 }
 
 export function fillInstitutes() {

@@ -359,7 +359,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       files: picture && toEntry(addPicture(account(by), 'POST', picture)),
       created: time - hours * hour,
     });
-    for (const name of loves?.split(',') ?? []) store.put('post_love', { post, account: account(name) });
+    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post, account: account(name) });
     store.run(
       `insert into post_news(kind, post, actor, organisation, created) values ('N', ?, ?, ?, ?)`,
       post,

@@ -125,13 +125,13 @@ function fill(text: string, { branch, author, studied, batches = [] }: Place) {
         branch,
       )!;
       at.subject = store.add('learning_subject', { branch, name: title, colour: colours[count % colours.length] });
-      store.put('subject_class', { learning_subject: at.subject, class: studied });
-      store.put('subject_author', { learning_subject: at.subject, account: author });
+      store.addWithoutId('subject_class', { learning_subject: at.subject, class: studied });
+      store.addWithoutId('subject_author', { learning_subject: at.subject, account: author });
     } else if (sign === '##') {
       const name = title.replace(/^! /, '');
       at.chapter = store.add('chapter', { learning_subject: at.subject, name, published: Number(name === title) });
       at.topics = [];
-      for (const batch of batches) store.put('batch_chapter', { section: batch, chapter: at.chapter });
+      for (const batch of batches) store.addWithoutId('batch_chapter', { section: batch, chapter: at.chapter });
     } else if (sign === '-') at.topics = [{ id: store.add('topic', { chapter: at.chapter, name: title }) }];
     else if (sign === '>') addMaterial(owner, 'S', at.chapter, { title, text: body }, at.topics);
     else if (sign === '=') addMaterial(owner, 'V', at.chapter, { title: body, link: title }, at.topics);

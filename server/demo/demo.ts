@@ -69,7 +69,7 @@ const spend = (branch: number, day: string, rupees: number, note: string, mode =
 function fillSchool(main: number) {
   for (const [index, pupil] of addPupils(main).entries()) {
     addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
-    if (index % 3) store.put('visit', { account: pupil, day: dayFrom(-(index % 9)) });
+    if (index % 3) store.addWithoutId('visit', { account: pupil, day: dayFrom(-(index % 9)) });
   }
   describeStudents(main);
   const meera = accountOf('9000000003', 'Meera', main, 'S');

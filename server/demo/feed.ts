@@ -174,7 +174,7 @@ function fillDrive(branch: number, classId: number, author: number) {
     )!.id;
   const put = (folder: number, name: string, ...lines: string[]) => {
     const { id, size } = addDocument(author, 'DRVE', name, lines);
-    store.put('drive_file', { folder, file: id, name, size });
+    store.addWithoutId('drive_file', { folder, file: id, name, size });
   };
   put(
     folder('Forms and timetables'),
@@ -187,7 +187,7 @@ function fillDrive(branch: number, classId: number, author: number) {
   );
   put(folder('Bus routes'), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
   const papers = folder('Practice papers, class 7', 'S');
-  store.put('drive_class', { folder: papers, class: classId });
+  store.addWithoutId('drive_class', { folder: papers, class: classId });
   const mathematics = folder('Mathematics');
   put(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
   put(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');

@@ -8,7 +8,8 @@ export function addMarkedSubjects(main: number) {
     main,
   );
   for (const { id } of classes) {
-    for (const name of ['Science Practical', 'Drawing']) store.put('subject', { branch: main, class: id, name });
+    for (const name of ['Science Practical', 'Drawing'])
+      store.addWithoutId('subject', { branch: main, class: id, name });
   }
 }
 export function fillMarks() {
@@ -29,6 +30,6 @@ function markAll(exam: number) {
     const absent = at % 20 === 17;
     const share = 0.55 + ((at * 37) % 43) / 100;
     const marks = absent ? null : graded ? [10, 9, 8, 7][at % 4]! : Math.round(most * share);
-    store.put('mark', { exam, subject, account, marks, absent: Number(absent) });
+    store.addWithoutId('mark', { exam, subject, account, marks, absent: Number(absent) });
   }
 }

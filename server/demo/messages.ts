@@ -3,6 +3,6 @@ import { now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
 export function addSms(branch: number, text: string, used: number, left: number, daysAgo: number) {
-  store.put('sms', { branch, time: now() - daysAgo * 86_400_000, text, used, balance: left });
+  store.addWithoutId('sms', { branch, time: now() - daysAgo * 86_400_000, text, used, balance: left });
   store.run('update branch set sms_left = ? where id = ?', left, branch);
 }

@@ -32,5 +32,5 @@ export function orderFeed() {
   const ids = new Map(
     items.map(({ id, time, title, text, files }) => [id, store.add('feed_item', { time, title, text, files })]),
   );
-  for (const { topic, item } of audience) store.put('feed_audience', { topic, item: ids.get(item) });
+  for (const { topic, item } of audience) store.addWithoutId('feed_audience', { topic, item: ids.get(item) });
 }

@@ -15,7 +15,7 @@ const access = {
 };
 
 function addPhone(number: string, pin: string | null) {
-  store.put('phone', { number, pin });
+  store.addWithoutId('phone', { number, pin });
   return number;
 }
 function addPerson(phone: string, name = '') {
@@ -57,7 +57,7 @@ export function describeStudents(branch: number) {
   const year = Number(today().slice(0, 4)) - 1;
   for (const [index, { id, last }] of students.entries()) {
     const [mother, father] = parents[index % parents.length]!.split(' ');
-    store.put('details', {
+    store.addWithoutId('details', {
       account: id,
       mother: `${mother} ${last}`,
       father: `${father} ${last}`,
@@ -74,7 +74,7 @@ export function describeStudents(branch: number) {
 /** One-time passwords go to this address too: a link in a mail has proved it. */
 export function proveMail(account: number, phone: string, address: string) {
   store.run('update details set mail = ? where account = ?', address, account);
-  store.put('proof', { phone, address, since: now() });
+  store.addWithoutId('proof', { phone, address, since: now() });
 }
 
 export const accountOf = (phone: string, first: string, branch: number, role: string) =>

@@ -155,11 +155,17 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
     );
     for (const [index, [name, answer]] of (said.answers ?? []).entries()) {
       const { id, staff } = personOf(name);
-      store.put('answer', { question, author: id, staff, text: answer, created: created + (index + 1) * hour });
+      store.addWithoutId('answer', {
+        question,
+        author: id,
+        staff,
+        text: answer,
+        created: created + (index + 1) * hour,
+      });
     }
     for (const [index, [name, comment]] of (said.comments ?? []).entries()) {
       const { id, place } = personOf(name);
-      store.put('question_comment', {
+      store.addWithoutId('question_comment', {
         question,
         author: id,
         place,
@@ -168,7 +174,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       });
     }
     for (const name of said.likes?.split(',') ?? [])
-      store.put('question_like', { question, account: personOf(name).id });
+      store.addWithoutId('question_like', { question, account: personOf(name).id });
   }
 }
 

@@ -71,7 +71,7 @@ export function fillTests({ summit }: Institutes) {
       submitted: started + (12 + (at % 5)) * minute,
     });
     for (const [index, option] of [...answers[at % answers.length]!].entries())
-      store.put('test_choice', { sheet: taken, question: questions[index]!.id, option: Number(option) });
+      store.addWithoutId('test_choice', { sheet: taken, question: questions[index]!.id, option: Number(option) });
   }
 
   // These run for weeks, so that whoever looks at the demo can take them.

@@ -33,7 +33,7 @@ export function fillTimetable(summit: number): [number, number] {
     teacher: number,
     starts: string,
     ends: string,
-  ) => store.put('slot', { section, weekday, subject, teacher: teachers[teacher], starts, ends });
+  ) => store.addWithoutId('slot', { section, weekday, subject, teacher: teachers[teacher], starts, ends });
   // Every day but Sunday: physics with Ravi Sen first, then another subject with Tess Lowe.
   for (const weekday of [1, 2, 3, 4, 5, 6]) {
     slot(morning, weekday, physics, 0, '09:00', '10:00');

@@ -134,7 +134,7 @@ export interface Caller {
   class: number | null;
   section: number | null;
   /** The academic session that runs today; of a student that of the class. */
-  session: number | null;
+  academicSession: number | null;
   /** Stands for the device on which the person signed in. */
   device: string;
 }
@@ -248,7 +248,7 @@ function toCaller(row: AccountRow, { hash: device }: Session): Caller {
     head: row.head,
     class: row.class,
     section: row.section,
-    session: row.session,
+    academicSession: row.session,
     device,
   };
 }

@@ -196,9 +196,9 @@ export function studyPlaces(caller: Caller, subject: number) {
       .all<{ class: number }>('select class from subject_class where learning_subject = ?', subject)
       .map(row => row.class),
   );
-  return allPlacesOf(caller, sessionOf(caller, caller.session)).filter(place => classes.has(place.class));
+  return allPlacesOf(caller, sessionOf(caller, caller.academicSession)).filter(place => classes.has(place.class));
 }
-export const studentsIn = ({ branch, session }: Caller, place: Place) =>
+export const studentsIn = ({ branch, academicSession: session }: Caller, place: Place) =>
   store.all<{ id: number; name: string }>(
     `select a.id, ${nameOf('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
@@ -234,7 +234,7 @@ export function handOut(
       due,
       created: time,
     });
-    for (const student of new Set(students)) store.put('submission', { assignment: id, account: student });
+    for (const student of new Set(students)) store.addWithoutId('submission', { assignment: id, account: student });
     return id;
   });
 }

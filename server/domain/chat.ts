@@ -49,7 +49,7 @@ function belongs({ admin, student, role }: Caller) {
   const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
   return `g.branch = :branch and (:account in (${teachersIn('g.id', 'g.section')}) or (${always}))`;
 }
-const valuesOf = ({ account, branch, session }: Caller) => ({ account, branch, session });
+const valuesOf = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 
 const thisYear = '(select starts from academic_session where id = :session)';
 /**
@@ -239,7 +239,7 @@ export const erase = (group: Group, messages?: readonly number[]) =>
     if (!messages) store.run('delete from chat_erasure where chat_group = ?', group.id);
     for (const [first, end] of messages?.map(id => [id, id]) ?? [[0, last]]) {
       store.run('delete from chat_message where chat_group = ? and id between ? and ?', group.id, first, end);
-      store.put('chat_erasure', { chat_group: group.id, first, last: end });
+      store.addWithoutId('chat_erasure', { chat_group: group.id, first, last: end });
     }
   });
 const mostErasures = 500;

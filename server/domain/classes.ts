@@ -39,10 +39,10 @@ export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
     `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
-    caller.session,
+    caller.academicSession,
     caller.head,
     Number(holds(caller, 'promotion')),
-    caller.session,
+    caller.academicSession,
   );
 export const classesOf = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(

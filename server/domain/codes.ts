@@ -93,7 +93,7 @@ const count = (what: Attempt, within: number, where: string, ...values: string[]
 const ofSource = 'phone = ? and source = ?';
 const strangers = "phone = ? and source not like 'device %'";
 const record = (what: Attempt, number: string, source: string, time = now()) =>
-  store.put('attempt', { what, phone: number, source, time });
+  store.addWithoutId('attempt', { what, phone: number, source, time });
 /** What is tried for a number side by side is counted one after the other. */
 function counted<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - day);

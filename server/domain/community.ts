@@ -196,7 +196,7 @@ interface News {
 }
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
   if (recipient === caller.account) return;
-  store.put('post_news', {
+  store.addWithoutId('post_news', {
     kind,
     post,
     comment,

@@ -9,7 +9,7 @@ import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
@@ -18,7 +18,6 @@ settings.data = mkdtempSync(join(tmpdir(), 'courses-'));
 beforeEach(openDemo);
 after(() => rmSync(settings.data, { recursive: true }));
 
-const refused = (code: number) => ({ name: 'Refused', code });
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
 const courses = (phone: string) => actAs(phone).service(courseService);
 const [asha, ravi, maya, nina, lena, omar, leela, isha, tara] = [
@@ -48,12 +47,18 @@ test('students read what is published for their class; staff work on what they w
 
   const open = (phone: string, lesson: string) =>
     courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
-  await assert.rejects(open(nina, chapters[0]!.key), refused(1001));
+  await assert.rejects(open(nina, chapters[0]!.key), refused(commonCodes.notAllowed));
   // Another class, another teacher, and somebody who only reads.
-  await assert.rejects(read(tara), refused(1001));
-  await assert.rejects(courses(isha).addChapter({ name: 'Mine', subject: english!.key }), refused(1001));
-  await assert.rejects(courses(nina).addChapter({ name: 'Mine', subject: english!.key }), refused(1001));
-  await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(1001));
+  await assert.rejects(read(tara), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    courses(isha).addChapter({ name: 'Mine', subject: english!.key }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(
+    courses(nina).addChapter({ name: 'Mine', subject: english!.key }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(commonCodes.notAllowed));
 
   // Opened by a topic, the page has only what is about it.
   const { topics } = await open(nina, chapters[1]!.key);
@@ -120,7 +125,7 @@ test('names and texts are kept without the blanks around them, and refused when 
     office.addVideo({ chapter, video: '"><script>', title: 'One', picture: '', place: 'W', topics: [] }),
     office.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'One', picture: 'javascript:1', place: 'W', topics: [] }),
   ])
-    await assert.rejects(wrong, refused(1002));
+    await assert.rejects(wrong, refused(commonCodes.notValid));
 });
 
 test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
@@ -287,9 +292,9 @@ test('only files of the sender come into a chapter, and none that devices refuse
      values ('fabc', ?, 12, 'NOTICE', 'a.pdf', 'application/pdf', 1, 0, 0)`,
     Number(actAs(asha).account.id),
   );
-  await assert.rejects(add('a.pdf'), refused(1001));
+  await assert.rejects(add('a.pdf'), refused(commonCodes.notAllowed));
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
-  await assert.rejects(add('a.exe'), refused(1002));
+  await assert.rejects(add('a.exe'), refused(commonCodes.notValid));
   const { key: first } = await add('a.pdf');
   await add('b.pdf');
 
@@ -324,6 +329,6 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
     imports.linkSubjects({ subjects: [subjects[0]!.key], targets: [target.key], class: seven!.id }),
-    refused(1002),
+    refused(commonCodes.notValid),
   );
 });

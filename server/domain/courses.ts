@@ -41,7 +41,7 @@ export const valuesOf = (caller: Caller) => ({
   account: caller.account,
   branch: caller.branch,
   head: caller.head,
-  session: caller.session,
+  session: caller.academicSession,
   all: Number(managesCourses(caller)),
 });
 const all = <Row>(caller: Caller, sql: string, more = {}) => store.all<Row>(sql, { ...valuesOf(caller), ...more });

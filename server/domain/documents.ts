@@ -37,7 +37,7 @@ export function addDocument(
   name: string,
   type: string,
 ) {
-  store.put('document', { file, account: id, name, type, time: now() });
+  store.addWithoutId('document', { file, account: id, name, type, time: now() });
   const kind = documentTypes.find(({ value }) => value === type)!.label;
   const files = [{ id: file, name, size, duration: '' }];
   tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author });

@@ -110,7 +110,7 @@ export const keepFolders = ({ id }: Seen) =>
     id,
   );
 /** Those of the session that runs. */
-export const classesOf = ({ session }: Caller, { id }: Folder) =>
+export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) =>
   store.all<Seen>(`${classQuery} and c.academic_session is ?`, id, session);
 
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
@@ -151,7 +151,8 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Se
     if (!classes) return id;
     store.run('delete from drive_class where folder = ?', id);
     if (access === 'S') {
-      for (const one of new Set(classes.map(({ id }) => id))) store.put('drive_class', { folder: id, class: one });
+      for (const one of new Set(classes.map(({ id }) => id)))
+        store.addWithoutId('drive_class', { folder: id, class: one });
     }
     return id;
   });

@@ -61,7 +61,7 @@ export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set o
 export const remarksOn = ({ id }: Enquiry) =>
   store.all<{ text: string; time: number }>('select text, time from enquiry_remark where enquiry = ? order by id', id);
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
-  store.put('enquiry_remark', { enquiry: id, text, time: now(), author: account });
+  store.addWithoutId('enquiry_remark', { enquiry: id, text, time: now(), author: account });
 
 function remind(branch: number, day: string) {
   const record = `${branch}-${day}`;

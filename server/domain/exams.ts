@@ -185,7 +185,7 @@ export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 
 /** The places in which a class is taught today, as "id@@name" joined by ",". */
 export function sectionsOfClasses(caller: Caller) {
   const found = new Map<number, string[]>();
-  for (const { class: classId, id, name, className } of allPlacesOf(caller, sessionOf(caller, caller.session)))
+  for (const { class: classId, id, name, className } of allPlacesOf(caller, sessionOf(caller, caller.academicSession)))
     found.set(classId, [...(found.get(classId) ?? []), `${id}@@${escapeName(name ?? className)}`]);
   return found;
 }
@@ -221,7 +221,7 @@ export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | num
 export const choose = (part: number, students: readonly number[], among = students) =>
   store.transaction(() => {
     for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);
-    for (const student of new Set(students)) store.put('exam_student', { part, account: student });
+    for (const student of new Set(students)) store.addWithoutId('exam_student', { part, account: student });
   });
 /** A class sits the exam in a subject, at first with all its students. */
 export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, of: number, subject: number) {

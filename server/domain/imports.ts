@@ -15,7 +15,12 @@ export interface HeadSubject {
 }
 /** The head branch takes nothing over from itself. */
 const ofHead = 's.branch = :head and s.branch <> :branch and s.removed = 0';
-const valuesOf = ({ branch, head, session }: Caller, more = {}) => ({ branch, head, session, ...more });
+const valuesOf = ({ branch, head, academicSession: session }: Caller, more = {}) => ({
+  branch,
+  head,
+  session,
+  ...more,
+});
 const current = '(k.academic_session = :session or k.academic_session is null)';
 
 export const headSubjectOf = (caller: Caller, id: string) =>

@@ -51,7 +51,7 @@ export function apply(caller: Caller, leave: Leave): Refusal | undefined {
   const refusal = mistyped(caller, leave);
   if (refusal) return refusal;
   if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return taken;
-  store.put('leave', { account, starts, ends, reason, time: now() });
+  store.addWithoutId('leave', { account, starts, ends, reason, time: now() });
   const place = classNameOf(caller);
   const who = place ? `${name} (${place})` : name;
   tellOffice('Leave', branch, { text: `${who}, ${daysText(starts, ends)}\n${reason}` });

@@ -4,7 +4,7 @@
  */
 import { readList } from '../../contract/attachments.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
-import { kindOf, mayBeMarkup } from '../../contract/services/feed.ts';
+import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { isOpen } from './accounts.ts';
@@ -81,7 +81,7 @@ function textOf(kind: string, text: string) {
 }
 /** The same for all, but for the names: a family has one address for all its children. */
 function letterOf({ branch, title, text, files }: Mailing) {
-  const kind = kindOf(title);
+  const kind = newsKind(title);
   const links = readList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
   const parts = [
     textOf(kind, text).trim(),

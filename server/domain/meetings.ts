@@ -31,7 +31,7 @@ export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: 
     if (areas.length !== areaCount || ids.length !== areaCount) return false;
     store.run('delete from session_area where academic_session = ?', session);
     for (const [position, { id }] of areas.entries())
-      store.put('session_area', { academic_session: session, position, area: id });
+      store.addWithoutId('session_area', { academic_session: session, position, area: id });
     return true;
   });
 

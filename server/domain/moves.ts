@@ -43,7 +43,7 @@ export function letBegin(caller: Caller, session: number) {
     today(),
   );
   const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (isNews || running !== caller.session) sessionsChanged(caller);
+  if (isNews || running !== caller.academicSession) sessionsChanged(caller);
 }
 
 let day = today();

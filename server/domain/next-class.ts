@@ -29,7 +29,7 @@ export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
 }
 /** How many students of a branch should have gone on by today: their academic session is over, or another one runs. */
 export function waitingToday(caller: Caller) {
-  const running = sessionOf(caller, caller.session);
+  const running = sessionOf(caller, caller.academicSession);
   if (!running) return 0;
   const { branch } = caller;
   return store.one<{ waiting: number }>(

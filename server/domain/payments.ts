@@ -44,7 +44,8 @@ export function openPayment(account: number, charge: number | null, surchargeFor
     now(),
   )!;
   if (charge === null) {
-    for (const { id } of openCharges(account)) store.put('payment_charge', { payment: payment.id, charge: id });
+    for (const { id } of openCharges(account))
+      store.addWithoutId('payment_charge', { payment: payment.id, charge: id });
   }
   return payment;
 }

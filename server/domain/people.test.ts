@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type Acting, actAs, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const asha = () => actAs('9000000001');
 const people = (acting: Acting) => acting.service(peopleService);
 const place = async (acting: Acting, title: string) => {
@@ -73,8 +73,11 @@ test('an admission takes the next id, counts in its section and signs in', async
   );
 
   const again = { ...newcomer, first: 'Rahul', place: id, classId };
-  await assert.rejects(people(asha()).admitStudent({ ...again, admissionId }), refused(33));
-  await assert.rejects(people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }), refused(6001));
+  await assert.rejects(people(asha()).admitStudent({ ...again, admissionId }), refused(activityCodes.admissionIdTaken));
+  await assert.rejects(
+    people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }),
+    refused(activityCodes.duplicate),
+  );
   for (const wrong of [
     { phones: '12' },
     { birth: '2014-02-30' },
@@ -85,7 +88,7 @@ test('an admission takes the next id, counts in its section and signs in', async
   ]) {
     await assert.rejects(
       people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong }),
-      refused(1002),
+      refused(commonCodes.notValid),
       JSON.stringify(wrong),
     );
   }
@@ -115,13 +118,16 @@ test('two who save the same student lose nothing', async () => {
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
   const meera = await named(asha(), '7 B', 'Meera Das');
   const asNina = { ...sent(meera), first: 'nina', last: 'paul', phones: nina.phone };
-  await assert.rejects(people(asha()).changeDetails(asNina), refused(6001));
+  await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
   // Next year's sections are for those who are promoted.
   const later = store.one<{ id: number }>(
     `select s.id from section s join class c on c.id = s.class join academic_session y on y.id = c.academic_session
      where s.branch = 1 order by y.starts desc limit 1`,
   )!;
-  await assert.rejects(people(asha()).changeDetails({ ...sent(nina), from: to.id, to: later.id }), refused(1002));
+  await assert.rejects(
+    people(asha()).changeDetails({ ...sent(nina), from: to.id, to: later.id }),
+    refused(commonCodes.notValid),
+  );
 });
 
 test('a new number signs in, and other accounts of the person stay as they are', async () => {
@@ -144,7 +150,7 @@ test('a new number signs in, and other accounts of the person stay as they are',
 test('who is terminated keeps the records and is shut out until taken back', async () => {
   const maya = actAs('9000000061');
   const { id } = await named(asha(), '7 A', 'Maya Joshi');
-  await assert.rejects(people(asha()).endStudents({ id: [id], reason: ' ' }), refused(1002));
+  await assert.rejects(people(asha()).endStudents({ id: [id], reason: ' ' }), refused(commonCodes.notValid));
   await people(asha()).endStudents({ id: [id], reason: 'Moved away' });
   assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, true);
   assert.equal(
@@ -164,7 +170,7 @@ test('who is terminated keeps the records and is shut out until taken back', asy
     place: to,
     classId,
   });
-  await assert.rejects(people(asha()).takeBackStudent({ id }), refused(6001));
+  await assert.rejects(people(asha()).takeBackStudent({ id }), refused(activityCodes.duplicate));
   await people(asha()).endStudents({ id: [key], reason: 'Was here before' });
   await people(asha()).takeBackStudent({ id });
   assert.equal(accountsOf('9000000061').length, 1);
@@ -178,15 +184,18 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
   const give = (acting: Acting, access: string) => people(acting).changeRights({ id, access });
-  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(1001));
+  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(commonCodes.notAllowed));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
   assert.ok((await isha.service(placeService).places({ list: '1' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
-  await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
-  await assert.rejects(people(isha).endMember({ id: asha().account.member, ends: true, role: 'E' }), refused(1001));
+  await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    people(isha).endMember({ id: asha().account.member, ends: true, role: 'E' }),
+    refused(commonCodes.notAllowed),
+  );
   // An administrator on her list is there: only the right is missing.
   await assert.rejects(people(isha).details({ id: asha().account.member, role: 'E' }), {
-    ...refused(1001),
+    ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
   });
   // Two who change them at the same time take nothing back from each other.
@@ -198,9 +207,9 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   await people(asha()).changeRights({ id: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
   assert.equal((await people(asha()).details({ id: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
-    await assert.rejects(give(asha(), access), refused(1002));
+    await assert.rejects(give(asha(), access), refused(commonCodes.notValid));
   await give(asha(), 'NA');
-  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(1001));
+  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(commonCodes.notAllowed));
 });
 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
@@ -209,7 +218,10 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   await people(asha()).changeRights({ id: colleague, access: 'mnMnu_3@@@' });
   const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
-  await assert.rejects(people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }), refused(1001));
+  await assert.rejects(
+    people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }),
+    refused(commonCodes.notAllowed),
+  );
   assert.deepEqual(accountsOf('9555555555'), []);
   const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
@@ -242,10 +254,13 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   store.run('delete from account where id = ?', other);
   await assert.rejects(
     people(only).changeDetails({ ...own, code: right() === '000000' ? '1' : '000000' }),
-    refused(29),
+    refused(activityCodes.otherOtp),
   );
   // The password is good for this number alone.
-  await assert.rejects(people(only).changeDetails({ ...own, phones: '9000000092', code: right() }), refused(29));
+  await assert.rejects(
+    people(only).changeDetails({ ...own, phones: '9000000092', code: right() }),
+    refused(activityCodes.otherOtp),
+  );
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
   assert.ok((await people(only).changeDetails({ ...own, code: right() })).number);
   assert.ok((await people(only).changeDetails(own)).number, 'who saves again after a lost reply follows it too');
@@ -271,24 +286,27 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     sessionByKey(portal.sender.session)!.hash,
     portal.account.member,
   );
-  await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(1001));
+  await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(commonCodes.notAllowed));
 
   // Who looks after pupils puts none of them on the own number.
   const pupil = { ...sent(await named(asha(), '7 A', 'Nina Paul')), phones: '9000000002', changed: 'phone' };
-  await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(1001));
+  await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(commonCodes.notAllowed));
 });
 
 test('staff are added, terminated and appointed again; nobody ends the own account', async () => {
   const added = { first: 'Tom', last: 'Ray', phones: '9444444444', birth: '1990-01-02', gender: 'M', mail: '' };
   const { id } = await people(asha()).addColleague(added);
-  await assert.rejects(people(asha()).addColleague(added), refused(6001));
+  await assert.rejects(people(asha()).addColleague(added), refused(activityCodes.duplicate));
   assert.equal((await staff('Tom Ray')).ended, false);
   const end = (ends: boolean) => people(asha()).endMember({ id, ends, role: 'E' });
   await end(true);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [true, 0]);
   await end(false);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [false, 1]);
-  await assert.rejects(people(asha()).endMember({ id: asha().account.member, ends: true, role: 'E' }), refused(1001));
+  await assert.rejects(
+    people(asha()).endMember({ id: asha().account.member, ends: true, role: 'E' }),
+    refused(commonCodes.notAllowed),
+  );
 });
 
 const upload = (phone: string, type = 'image/jpeg') => {
@@ -316,15 +334,15 @@ test('a replaced photo leaves the server; others have no say about it', async ()
   assert.equal((await people(nina).profile()).people[0]!.photo, second);
   await assert.rejects(
     people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), id: member }),
-    refused(1002),
+    refused(commonCodes.notValid),
   );
   await assert.rejects(
     people(nina).changePhoto({ file: mine(), id: actAs('9000000003').account.member }),
-    refused(1001),
+    refused(commonCodes.notAllowed),
   );
   // Nobody takes what somebody else has uploaded, or what a record holds already.
-  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: member }), refused(1001));
-  await assert.rejects(people(nina).changePhoto({ file: second, id: member }), refused(1001));
+  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: member }), refused(commonCodes.notAllowed));
+  await assert.rejects(people(nina).changePhoto({ file: second, id: member }), refused(commonCodes.notAllowed));
 });
 
 test('a document keeps its type until it is deleted', async () => {
@@ -334,7 +352,7 @@ test('a document keeps its type until it is deleted', async () => {
   await people(asha()).changeDocument({ file, type: '3' });
   const documents = async () => (await people(asha()).details({ id, role: 'S' })).documents;
   assert.deepEqual(await documents(), [{ file, name: 'Proof', type: '3' }]);
-  await assert.rejects(people(asha()).changeDocument({ file, type: 'Select' }), refused(1002));
+  await assert.rejects(people(asha()).changeDocument({ file, type: 'Select' }), refused(commonCodes.notValid));
   await people(asha()).deleteDocument({ file });
   assert.deepEqual([await documents(), isStored(file)], [[], false]);
 });
@@ -366,7 +384,7 @@ test('a search finds students of the session and staff; a profile has family, fe
     relatives.map(({ name }) => name),
     ['Kiran Das'],
   );
-  await assert.rejects(actAs('9000000009').service(profileService).remarks({ key }), refused(1001));
+  await assert.rejects(actAs('9000000009').service(profileService).remarks({ key }), refused(commonCodes.notAllowed));
 });
 
 test('who gives a number up keeps no way to the accounts that come to it later', async () => {

@@ -141,7 +141,7 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
     session,
   );
   if (moved) return;
-  store.put('enrolment', { account: student, academic_session: session, class: to, section, since: today() });
+  store.addWithoutId('enrolment', { account: student, academic_session: session, class: to, section, since: today() });
   if (session) letBegin(caller, session);
 }
 
@@ -221,7 +221,7 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
   if (!member.active) return;
   store.transaction(() => {
     store.run('update account set active = 0 where id = ?', member.id);
-    store.put('termination', { account: member.id, day: today(), reason, author: account });
+    store.addWithoutId('termination', { account: member.id, day: today(), reason, author: account });
   });
 }
 /** Whoever was taken on anew meanwhile is there already. */

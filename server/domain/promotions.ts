@@ -125,7 +125,7 @@ export function tellOf(
   { id, branch, everywhere, heading }: Promotion,
   text: string,
 ) {
-  store.put('promotion_message', { promotion: id, text, time: now() });
+  store.addWithoutId('promotion_message', { promotion: id, text, time: now() });
   const audience = everywhere ? ({ organisation, who: 'everybody' } as const) : ({ branch, who: 'everybody' } as const);
   const told = { title: 'Promotion', text: `${heading}\n${text}`, author: account, mailedFrom };
   addFeedItem({ type, ...told, audience: [audience] });

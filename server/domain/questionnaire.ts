@@ -8,6 +8,6 @@ export const questionsOf = ({ branch }: Caller) =>
 export function saveQuestions({ branch }: Caller, texts: readonly string[]) {
   store.run('delete from questionnaire where branch = ?', branch);
   for (const [number, text] of texts.entries()) {
-    if (text) store.put('questionnaire', { branch, number, text });
+    if (text) store.addWithoutId('questionnaire', { branch, number, text });
   }
 }

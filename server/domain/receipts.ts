@@ -90,7 +90,7 @@ export const receive = (account: number, taken: Taken) =>
       author,
       note: note || null,
     });
-    for (const [section, part] of shares) store.put('batch_money', { receipt, section, amount: part });
+    for (const [section, part] of shares) store.addWithoutId('batch_money', { receipt, section, amount: part });
     for (const { id } of charges) {
       if (
         !store.run(

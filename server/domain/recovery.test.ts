@@ -58,7 +58,7 @@ test('an address takes notices and passwords once its link was followed by whoev
 
 test('nobody is led to confirm an address that a colleague has written down', async () => {
   const isha = actAs('9000000011');
-  store.put('details', { account: account(isha), mail: 'clerk@example.org' });
+  store.addWithoutId('details', { account: account(isha), mail: 'clerk@example.org' });
   const [person] = (await own(isha).contacts()).people;
   assert.deepEqual([person!.confirm, person!.email], [true, null]);
   // Nor is a parent who works elsewhere, by the record of the child.
@@ -96,7 +96,7 @@ test('a link ends after some wrong numbers, after three days, and with the next 
   await give(child, '');
   assert.equal(await isAsked(child), false, 'there is none');
   assert.equal(await isAsked(asBrother()), false, 'a family is asked once');
-  store.put('details', { account: brother, mail: 'other@example.org' });
+  store.addWithoutId('details', { account: brother, mail: 'other@example.org' });
   assert.ok(await isAsked(asBrother()), 'the office knows of one');
 });
 

@@ -98,7 +98,7 @@ export function answerOnce(caller: Caller, { key, effect, related }: Asked, run:
     const made = madeNow();
     // A number of a deleted record can be given to a new one.
     store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
-    store.put('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
+    store.addWithoutId('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
   }
   /** What is saved and the reply that tells of it are stored together, or neither is. */
   const save = (work: () => unknown) =>

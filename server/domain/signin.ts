@@ -75,7 +75,12 @@ export interface Session {
 }
 export function startSession(number: string, byOtp: boolean): string {
   const key = randomKey();
-  store.put('session', { hash: fingerprint(key), phone: number, created: now(), proved: byOtp ? now() : null });
+  store.addWithoutId('session', {
+    hash: fingerprint(key),
+    phone: number,
+    created: now(),
+    proved: byOtp ? now() : null,
+  });
   return key;
 }
 export const sessionByKey = (key: string | undefined) =>

@@ -77,7 +77,7 @@ export function sit(
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return learningCodes.otherDevice;
   if (isCrowded(account)) return learningCodes.queue;
-  if (!sheet) store.put('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
+  if (!sheet) store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
     const isOther = sheet.device !== device;
@@ -127,7 +127,7 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
     id,
     question.id,
   );
-  if (!goesOn) store.put('exam_version', { sheet: id, question: question.id, answer, files, time });
+  if (!goesOn) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /**
  * Photos of an answer, after a phone has sent its own. One that was changed may still have some on their way: the next one

@@ -50,6 +50,6 @@ export function suggest(
   title: string,
   text: string,
 ) {
-  store.put('suggestion', { branch, account, title, text, time: now() });
+  store.addWithoutId('suggestion', { branch, account, title, text, time: now() });
   tellOffice('Suggestion Box', branch, { text: `${name}: ${title}\n${text}` });
 }

@@ -1,6 +1,6 @@
 /** What one person posted, as far as the caller sees it, and the files of it. */
 import { readList } from '../../contract/attachments.ts';
-import { type Kind, kindOf } from '../../contract/files.ts';
+import { fileKind, type Kind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -34,7 +34,7 @@ export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds
   for (const { id, files } of posts) {
     if (found.length >= least) break;
     const key = opaque('post', id);
-    found.push(...readList(files).flatMap(file => (kinds[kind].includes(kindOf(file.name)) ? { ...file, key } : [])));
+    found.push(...readList(files).flatMap(file => (kinds[kind].includes(fileKind(file.name)) ? { ...file, key } : [])));
   }
   return found;
 }

@@ -5,10 +5,9 @@ import { assignmentService } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const month = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs('9000000002').service(assignmentService);
@@ -36,11 +35,11 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([waiting.subject, waiting.state, waiting.due], ['English', 'open', `${today()} 23:59:59`]);
 
   const answer = { text: ' Time, rhyme ', files: '', submission: waiting.submission };
-  await assert.rejects(nina().submitAssignment({ ...answer, text: '  ' }), refused(1002));
-  await assert.rejects(nina().submitAssignment({ ...answer, text: 'x'.repeat(501) }), refused(1002));
-  await assert.rejects(meera().submitAssignment(answer), refused(1001));
+  await assert.rejects(nina().submitAssignment({ ...answer, text: '  ' }), refused(commonCodes.notValid));
+  await assert.rejects(nina().submitAssignment({ ...answer, text: 'x'.repeat(501) }), refused(commonCodes.notValid));
+  await assert.rejects(meera().submitAssignment(answer), refused(commonCodes.notAllowed));
   await nina().submitAssignment(answer);
-  await assert.rejects(nina().submitAssignment(answer), refused(2000));
+  await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason));
 
   const own = async () => find((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
   assert.deepEqual([(await own()).submitted, (await own()).reviewed], ['1/2', '0/2']);
@@ -51,11 +50,11 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([(await sent()).state, (await sent()).text], ['sent', 'Time, rhyme']);
 
   const review = { accepted: false, rating: 2, comment: 'Two more, please', submission: (await sent()).key };
-  await assert.rejects(ravi().reviewSubmission({ ...review, rating: 6 }), refused(1002));
+  await assert.rejects(ravi().reviewSubmission({ ...review, rating: 6 }), refused(commonCodes.notValid));
   await ravi().reviewSubmission(review);
   const back = find((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
-  await assert.rejects(ravi().reviewSubmission(review), refused(1001));
+  await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed));
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
   // The stars were for what was sent before.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
@@ -68,7 +67,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
 
 test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
   const form = await filled();
-  await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(2000));
+  await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
   store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
   const row = find((await ravi().assignments({ kind: 'over', month: month() })).assignments, 'Limericks')!;
@@ -76,7 +75,7 @@ test('an assignment is due today or later, and one that never was stands in the 
   const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
   await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
   const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
-  await assert.rejects(older, refused(2000));
+  await assert.rejects(older, refused(commonCodes.withReason));
 });
 
 test('two who change one assignment are told of newer texts', async () => {
@@ -110,7 +109,7 @@ test('students see their own answers alone, staff what they gave, and nobody wha
   for (const phone of ['9000000061', '9000000011', '9000000009']) {
     await assert.rejects(
       actAs(phone).service(assignmentService).assignment({ assignment: given.key }),
-      refused(1001),
+      refused(commonCodes.notAllowed),
       phone,
     );
   }
@@ -132,7 +131,11 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
     { students: [String(omkar.id)] },
     { chapter: chapters[0]!.key },
   ])
-    await assert.rejects(ravi().addAssignment({ ...form, ...wrong }), refused(1002), JSON.stringify(wrong));
+    await assert.rejects(
+      ravi().addAssignment({ ...form, ...wrong }),
+      refused(commonCodes.notValid),
+      JSON.stringify(wrong),
+    );
 });
 
 test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
@@ -146,15 +149,15 @@ test('a worksheet that left its chapter stays with the assignment until that is 
   assert.ok(isThere());
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),
-    refused(1005),
+    refused(commonCodes.changedMeanwhile),
     'others handed in',
   );
   await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
   assert.ok(!isThere());
   // Who still has it on the screen is told.
-  await assert.rejects(nina().assignment({ assignment: given!.key }), refused(2000));
+  await assert.rejects(nina().assignment({ assignment: given!.key }), refused(commonCodes.withReason));
   await assert.rejects(
     nina().submitAssignment({ text: 'Brown', files: '', submission: given!.submission }),
-    refused(2000),
+    refused(commonCodes.withReason),
   );
 });

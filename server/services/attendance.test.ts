@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { dateText } from '../../contract/dates.ts';
 import { absencesIn, lastAbsence, lessonsIn, letterOn, monthFigures } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
@@ -9,11 +10,10 @@ import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, joinSecondBatch, openDemo } from '../testing.ts';
+import { actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
 beforeEach(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 const asha = () => actAs('9000000001');
 const ravi = (kind = 'S') => actAs('9000000002', ({ type }) => type === kind);
@@ -109,18 +109,24 @@ test('a session that ends on the date of its beginning keeps its first day', asy
 
 test('a save from elsewhere, of another day or with other letters is refused', async () => {
   const { save, load } = await open();
-  await assert.rejects(save({ Meera: 'p' }), refused(1002));
+  await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
   const sent = { ...classSheet, ...sessions[0]!, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
-  await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(2000));
-  await assert.rejects(service.saveClassSheet({ ...sent, section: 'c6', date: date() }), refused(1001));
-  await assert.rejects(service.saveClassSheet({ ...sent, notified: ['1'], date: date() }), refused(1001));
+  await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(commonCodes.withReason));
+  await assert.rejects(
+    service.saveClassSheet({ ...sent, section: 'c6', date: date() }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(
+    service.saveClassSheet({ ...sent, notified: ['1'], date: date() }),
+    refused(commonCodes.notAllowed),
+  );
   await assert.rejects(
     actAs('9000000005', ({ role }) => role === 'E')
       .service(attendanceService)
       .saveClassSheet({ ...sent, date: date() }),
-    refused(1001),
+    refused(commonCodes.notAllowed),
   );
   // The new year has groups of its own; in those of the last one nothing can be taken any more.
   noon('2027-04-01');
@@ -128,7 +134,7 @@ test('a save from elsewhere, of another day or with other letters is refused', a
   const { groups } = await ravi().service(chatService).groups();
   const group = groups.find(({ name }) => name === '7 B (2026-27)')!.key;
   await assert.rejects(ravi().service(attendanceService).classSheet({ group, branch: 1, type: 'S' }), {
-    ...refused(2000),
+    ...refused(commonCodes.withReason),
     message: /Asha Rao can promote/,
   });
 });
@@ -138,15 +144,15 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   const from = today();
   const to = new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10);
   await leave.addLeave({ from, to, reason: 'Fever' });
-  await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(183));
-  await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));
+  await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
+  await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));
   // A year too late: it could never be taken back.
   for (const days of [
     { from: to, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}` },
     { from: '2025-06-20', to: '2025-06-20' },
   ]) {
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
-      ...refused(2000),
+      ...refused(commonCodes.withReason),
       message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
     });
   }
@@ -155,7 +161,7 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   const coached = actAs('9000000010', ({ type }) => type === 'C').service(leaveService);
   await assert.rejects(
     coached.addLeave({ from, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`, reason: 'Fever' }),
-    refused(2000),
+    refused(commonCodes.withReason),
   );
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await open()).load();
@@ -169,11 +175,11 @@ test('a leave can go on across the turn of the year, whenever it is asked for; a
     noon(day);
     store.run('delete from leave');
     await ask('2027-03-30', '2027-04-03');
-    await assert.rejects(ask('2027-04-04', '2028-04-05'), refused(2000));
-    await assert.rejects(ask('2026-03-28', '2027-03-29'), refused(2000));
-    await assert.rejects(ask('2028-03-30', '2028-04-03'), refused(2000));
+    await assert.rejects(ask('2027-04-04', '2028-04-05'), refused(commonCodes.withReason));
+    await assert.rejects(ask('2026-03-28', '2027-03-29'), refused(commonCodes.withReason));
+    await assert.rejects(ask('2028-03-30', '2028-04-03'), refused(commonCodes.withReason));
   }
-  await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(2000));
+  await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
 });
 
 const direction = (to: '1' | '2') =>
@@ -218,14 +224,14 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   const own = isha().service(attendanceService);
   const id = isha().account.member;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
-  await assert.rejects(direction('1'), refused(1002));
+  await assert.rejects(direction('1'), refused(commonCodes.notValid));
   const settings = asha().service(checkInService);
   for (const wrong of [{ latitude: '' }, { ends: '24:10' }, { latest: '07:59' }, { ends: '08:15' }])
-    await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(1002));
+    await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(commonCodes.notValid));
   await settings.saveCheckInRules(place);
 
   setClock(Date.parse(`${today()}T08:05+05:30`));
-  await assert.rejects(direction('2'), refused(2000));
+  await assert.rejects(direction('2'), refused(commonCodes.withReason));
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
     office.saveStaffSheet({

@@ -56,7 +56,7 @@ const sheetDays = (session: AcademicSession) => (account: number) => {
 };
 
 const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessionIdOf(group));
-const running = (caller: Caller) => sessionOf(caller, caller.session);
+const running = (caller: Caller) => sessionOf(caller, caller.academicSession);
 
 /** A phone whose clock is days away shows another day than the one that is saved. */
 const day = 86_400_000;

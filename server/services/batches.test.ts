@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { Refused } from '../../client/remote/client.ts';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
@@ -19,10 +20,9 @@ import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { openPayment, takePayment } from '../domain/payments.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const omar = () => actAs('9000000009');
 const lena = () => actAs('9000000010');
 const dayFrom = (days: number) => new Date(Date.parse(today()) + days * 86_400_000).toISOString().slice(0, 10);
@@ -39,7 +39,7 @@ test('a new institute teaches its first course and admits its first student with
   const paul = actAs('9000000030');
   const own = paul.service(courseService);
   const { id: course } = await own.addCourse({ key: '', name: 'Violin' });
-  await assert.rejects(own.addCourse({ key: '', name: 'violin ' }), refused(6001));
+  await assert.rejects(own.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
   const { id: subject } = await own.addSubject({ name: 'Scales', id: course });
 
   const service = paul.service(batchService);
@@ -51,22 +51,29 @@ test('a new institute teaches its first course and admits its first student with
     { monthlyFee: 1.234 },
     { starts: '' },
   ])
-    await assert.rejects(service.saveBatch({ ...adding, ...wrong }), refused(1002), JSON.stringify(wrong));
+    await assert.rejects(
+      service.saveBatch({ ...adding, ...wrong }),
+      refused(commonCodes.notValid),
+      JSON.stringify(wrong),
+    );
   await service.saveBatch(adding);
-  await assert.rejects(service.saveBatch(adding), refused(6001));
+  await assert.rejects(service.saveBatch(adding), refused(activityCodes.duplicate));
   const { batches, teachers, subjects } = await service.batches({ id: course });
   const [{ id: place }] = batches as [(typeof batches)[number]];
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
   const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
   for (const wrong of [{ weekday: '7' }, { weekday: '1', ends: '16:00' }])
-    await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(1002));
-  await assert.rejects(own.deleteSubject({ id: subject }), refused(28));
-  await assert.rejects(own.deleteCourse({ id: course }), refused(28));
+    await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(commonCodes.notValid));
+  await assert.rejects(own.deleteSubject({ id: subject }), refused(activityCodes.inUse));
+  await assert.rejects(own.deleteCourse({ id: course }), refused(activityCodes.inUse));
 
   const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', place, classId: course };
   const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
-  await assert.rejects(paul.service(enrolmentService).admitStudent({ ...ida, ...paid }), refused(6001));
+  await assert.rejects(
+    paul.service(enrolmentService).admitStudent({ ...ida, ...paid }),
+    refused(activityCodes.duplicate),
+  );
   const [owing] = (await paul.service(duesService).dues()).students;
   assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
   const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: 'null' });
@@ -80,12 +87,15 @@ test('batches and courses of others are out of reach, and each change asks for i
   const { id } = await batch('Morning');
   const paul = actAs('9000000030').service(batchService);
   const change = { ...dates, ...fees, name: 'Mine' };
-  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
+  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: '1' }), refused(commonCodes.notAllowed));
   const [course] = await courses();
-  await assert.rejects(paul.saveBatch({ ...change, id: Number(course!.id), change: '2' }), refused(1001));
+  await assert.rejects(
+    paul.saveBatch({ ...change, id: Number(course!.id), change: '2' }),
+    refused(commonCodes.notAllowed),
+  );
   store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs('9000000002', isCoaching).account.id);
   const ravi = actAs('9000000002', isCoaching).service(batchService);
-  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
+  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: '1' }), refused(commonCodes.notAllowed));
   await ravi.saveBatch({ ...change, id: Number(course!.id), change: '2' });
 });
 const isCoaching = ({ type }: { type: string }) => type === 'C';
@@ -101,7 +111,7 @@ test('two who change the same batch or enquiry lose nothing', async () => {
   assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
   await service.saveBatch({ ...opened, ends: dayFrom(5), changed: 'ends' });
   const late = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
-  await assert.rejects(service.saveBatch(late), refused(1002));
+  await assert.rejects(service.saveBatch(late), refused(commonCodes.notValid));
 
   const enquiries = omar().service(enquiryService);
   const find = async () => (await enquiries.enquiries({ class: '0' })).enquiries[0]!;
@@ -121,9 +131,9 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const service = omar().service(enrolmentService);
   const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
   const poll = store.add('poll', { branch: lena().account.branch, class: lena().account.class, text: 'Which day?' });
-  store.put('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
+  store.addWithoutId('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
   const { id: enrolment } = await service.enrol(joining);
-  await assert.rejects(service.enrol(joining), refused(6001));
+  await assert.rejects(service.enrol(joining), refused(activityCodes.duplicate));
   const seen = async () => {
     const { groups } = await lena().service(chatService).groups();
     const { items } = await lena().service(feedService).studentFeed({ mark: 0 });
@@ -202,7 +212,7 @@ test('payments, charges and discounts change the balance, and a batch knows what
     assert.equal((await balance()).balance, left);
   }
   for (const wrong of [{ amount: 0 }, { amount: -5 }, { type: 'X' }, { mode: 'Z' }, { day: '' }])
-    await assert.rejects(service.book({ ...booking, type: 'P', amount: 1, ...wrong }), refused(1002));
+    await assert.rejects(service.book({ ...booking, type: 'P', amount: 1, ...wrong }), refused(commonCodes.notValid));
   assert.equal(Number((await collected()).total), Number(before.total) + 500);
   const { bookings } = await service.bookings({ student });
   const sum = bookings.reduce((total, { type, amount }) => total + (type === 'debit' ? 1 : -1) * Number(amount), 0);
@@ -344,7 +354,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
   assert.equal(fixed, true);
-  await assert.rejects(office.service(ledgerService).cancelBooking({ booking: id }), refused(1001));
+  await assert.rejects(office.service(ledgerService).cancelBooking({ booking: id }), refused(commonCodes.notAllowed));
 });
 
 test('who may sign in until a day can be in another batch that goes on', async () => {
@@ -379,7 +389,7 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
       .sort(),
     students.map(({ phone }) => phone).sort(),
   );
-  await assert.rejects(sms.send({ audience: 'E', text: 'x', to: '1', class: '' }), refused(1002));
+  await assert.rejects(sms.send({ audience: 'E', text: 'x', to: '1', class: '' }), refused(commonCodes.notValid));
   await sms.send({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
 });
@@ -393,7 +403,7 @@ test('a questionnaire keeps each question in its place', async () => {
   const asked = { ...none, q1: 'Is the room warm?', q7: 'Was the test fair?' };
   await service.saveQuestions(asked);
   assert.deepEqual((await service.questions()).questions, [asked]);
-  await assert.rejects(service.saveQuestions({ ...none, q2: 'x'.repeat(101) }), refused(1002));
+  await assert.rejects(service.saveQuestions({ ...none, q2: 'x'.repeat(101) }), refused(commonCodes.notValid));
   await service.saveQuestions({ ...asked, q1: '' });
   assert.deepEqual((await service.questions()).questions, [{ ...asked, q1: '' }]);
 });

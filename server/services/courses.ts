@@ -119,7 +119,7 @@ serve(courseService, {
 
   studiedSubjects(caller) {
     // A batch begins and ends whenever it likes, whatever sessions a coaching institute has.
-    const session = caller.type === 'S' ? sessionOf(caller, caller.session) : undefined;
+    const session = caller.type === 'S' ? sessionOf(caller, caller.academicSession) : undefined;
     return {
       subjects: studiedSubjects(caller),
       session: session ? `${session.starts}@@${session.ends}` : null,

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 test('an enquiry needs a name, a number and a day to call', async () => {
   const enquiries = actAs('9000000001').service(enquiryService);
@@ -15,12 +15,19 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
   const sent = { class: of, level: 'H', source: '2', ...asked };
   for (const wrong of [{ name: 'R2' }, { phones: '555' }, { reminder: '' }, { level: 'X' }])
-    await assert.rejects(enquiries.addEnquiry({ ...sent, ...wrong }), refused(1002), JSON.stringify(wrong));
+    await assert.rejects(
+      enquiries.addEnquiry({ ...sent, ...wrong }),
+      refused(commonCodes.notValid),
+      JSON.stringify(wrong),
+    );
   await enquiries.addEnquiry(sent);
   const found = (await enquiries.enquiries({ class: of })).enquiries.find(({ name }) => name === asked.name)!;
   await enquiries.changeEnquiry({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   // Who has it open still can't change what is closed.
-  await assert.rejects(enquiries.changeEnquiry({ ...asked, id: found.id, change: '1' }), refused(2000));
+  await assert.rejects(
+    enquiries.changeEnquiry({ ...asked, id: found.id, change: '1' }),
+    refused(commonCodes.withReason),
+  );
 });
 
 test('who asked before a new academic session is found under the class of the same name', async () => {

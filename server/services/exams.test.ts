@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { numbered, toOptions } from '../../contract/paper.ts';
 import { examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const month = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(examService);
@@ -62,10 +62,10 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
     { ...objective, options: 'x' },
     { files: Array.from({ length: 6 }, (_, at) => `f${at}@a.jpg@1@,`).join('') },
   ])
-    await assert.rejects(add('Wrong', wrong), refused(1002), JSON.stringify(wrong));
-  await assert.rejects(ravi().deleteQuestion({ question: parent }), refused(1004));
-  await assert.rejects(ravi().deleteSection({ section }), refused(1004));
-  await assert.rejects(ravi().addExam({ ...form(), endTime: '10:00' }), refused(1002));
+    await assert.rejects(add('Wrong', wrong), refused(commonCodes.notValid), JSON.stringify(wrong));
+  await assert.rejects(ravi().deleteQuestion({ question: parent }), refused(learningCodes.inUse));
+  await assert.rejects(ravi().deleteSection({ section }), refused(learningCodes.inUse));
+  await assert.rejects(ravi().addExam({ ...form(), endTime: '10:00' }), refused(commonCodes.notValid));
 
   // A question with options becomes a text that others share.
   const { key: question } = await add('Shared', { ...objective, parent: '-1' });
@@ -98,7 +98,7 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
-  await assert.rejects(ravi().changePart({ ...at, sections: [], students: [] }), refused(1002));
+  await assert.rejects(ravi().changePart({ ...at, sections: [], students: [] }), refused(commonCodes.notValid));
   await ravi().changePart({ ...at, sections: [nina.section], students: [nina.key] });
   assert.deepEqual([(await pair()).students, (await pair()).sections], [1, nina.section]);
   const row = (await ravi().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
@@ -172,13 +172,13 @@ test('a student of two batches sits an exam once', async () => {
 
 test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {
   const exam = await addWhole(ravi(), '7');
-  await assert.rejects(asha().changeExam({ exam, ...form() }), refused(1001));
-  await assert.rejects(ravi().publishExam({ exam, published: true }), refused(1001));
+  await assert.rejects(asha().changeExam({ exam, ...form() }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi().publishExam({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: true });
-  await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(1001));
-  await assert.rejects(ravi().publishResults({ exam, flag: true }), refused(1001));
+  await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi().publishResults({ exam, flag: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: false });
-  await assert.rejects(ravi().deleteExam({ exam }), refused(1001));
+  await assert.rejects(ravi().deleteExam({ exam }), refused(commonCodes.notAllowed));
   await ravi().changeExam({ exam, ...form(), kind: 'practice' });
   await ravi().publishExam({ exam, published: true });
 });
@@ -186,9 +186,12 @@ test('who wrote an exam changes it while it is a draft; who manages the courses 
 test('an exam without questions or students is not published', async () => {
   const { key: exam } = await asha().addExam(form());
   const publish = () => asha().publishExam({ exam, published: true });
-  await assert.rejects(publish(), refused(2000));
+  await assert.rejects(publish(), refused(commonCodes.withReason));
   const { key: section } = await asha().addSection({ exam, name: 'Part A', remark: '', total: '' });
   await asha().addQuestion({ exam, section, text: 'Plain', ...subjective });
-  await assert.rejects(publish(), refused(2000));
-  await assert.rejects(asha().announceExam({ publishes: true, text: 'Tomorrow', exam }), refused(2000));
+  await assert.rejects(publish(), refused(commonCodes.withReason));
+  await assert.rejects(
+    asha().announceExam({ publishes: true, text: 'Tomorrow', exam }),
+    refused(commonCodes.withReason),
+  );
 });

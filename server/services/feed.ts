@@ -37,7 +37,7 @@ serve(feedService, {
   studentFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
 
   dashboard(caller, { part }) {
-    const session = sessionOf(caller, caller.session);
+    const session = sessionOf(caller, caller.academicSession);
     const poll = part === 'all' ? openPoll(caller) : undefined;
     return {
       calendar: part === 'own' ? null : calendarOf(caller, session),

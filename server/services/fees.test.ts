@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { firstMoneyDay } from '../../contract/money.ts';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
@@ -12,11 +13,10 @@ import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const refused = (code: number) => ({ name: 'Refused', code });
 const office = () => actAs('9000000001');
 const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.id);
 const keyOf = (phone: string) => opaque('member', idOf(phone));
@@ -50,21 +50,24 @@ async function receiptFor(student: string, paid: string, change = {}) {
 test('a receipt is taken once, for what is really owed, and is cancelled while it is the last', async () => {
   const student = keyOf('9000000005');
   const counter = office().service(counterService);
-  await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(1002));
-  await assert.rejects(counter.addReceipt(await receiptFor(student, '1', { payable: 1 })), refused(2000));
+  await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
+  await assert.rejects(
+    counter.addReceipt(await receiptFor(student, '1', { payable: 1 })),
+    refused(commonCodes.withReason),
+  );
   const receipt = await receiptFor(student, '7600');
   const [line] = openCharges(idOf('9000000005'));
   await counter.addReceipt(receipt);
   // The same fees again, from another window.
-  await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(2000));
+  await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(commonCodes.withReason));
   const removal = { id: String(line!.id), student, amount: '', type: '', name: '' };
-  await assert.rejects(counter.deleteCharge(removal), refused(2000));
+  await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
   // A charge whose answer was lost comes again with another remark: it was based on an older balance.
   const { kinds } = await counter.feeKinds();
   const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
   const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: false, draft: true, seen: '7500' };
-  await assert.rejects(counter.addCharge(draft), refused(2000));
+  await assert.rejects(counter.addCharge(draft), refused(commonCodes.withReason));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
     .service(receiptService)
@@ -73,7 +76,10 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
   const { id } = (await counter.receipts({ student })).receipts[0]!;
   const { owed } = await counter.cancelReceipt({ student, class: '', id, paid: '0', name: '' });
   assert.equal(owed, '7500');
-  await assert.rejects(counter.cancelReceipt({ student, class: '', id, paid: '0', name: 'x' }), refused(2000));
+  await assert.rejects(
+    counter.cancelReceipt({ student, class: '', id, paid: '0', name: 'x' }),
+    refused(commonCodes.withReason),
+  );
 });
 
 test('reminders say what is owed and reach only those who owe something', async () => {
@@ -95,7 +101,10 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
   await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
-  await assert.rejects(dues.remind({ students: [], balances: [], names: [], sms: false }), refused(21));
+  await assert.rejects(
+    dues.remind({ students: [], balances: [], names: [], sms: false }),
+    refused(commonCodes.chooseOne),
+  );
 });
 
 test('what a student owes who has left stays in the dues, until it is paid', async () => {
@@ -130,7 +139,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One goes on, the others stay behind until they are promoted.
-  store.put('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
+  store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
   await sessions.switchSession({ id: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
@@ -171,13 +180,19 @@ test('money is booked from the beginning of the academic session before until to
 
 test('a payment is for what the student owes, whatever the page names', async () => {
   const lena = actAs('9000000010').service(paymentService);
-  await assert.rejects(lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }), refused(1001));
-  await assert.rejects(lena.beginPayment({ sum: '1@@Y' }), refused(1001));
+  await assert.rejects(
+    lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(lena.beginPayment({ sum: '1@@Y' }), refused(commonCodes.notAllowed));
   const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
   assert.equal(details.total, '1800');
-  await assert.rejects(actAs('9000000003').service(paymentService).cancelPayment({ id: details.id }), refused(1001));
+  await assert.rejects(
+    actAs('9000000003').service(paymentService).cancelPayment({ id: details.id }),
+    refused(commonCodes.notAllowed),
+  );
   // Its page may never have opened, though the answer said that it can.
   await lena.handOverPayment({ status: '2', id: details.id });
   await lena.cancelPayment({ id: details.id });
-  await assert.rejects(lena.handOverPayment({ status: '2', id: details.id }), refused(2000));
+  await assert.rejects(lena.handOverPayment({ status: '2', id: details.id }), refused(commonCodes.withReason));
 });

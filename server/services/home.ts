@@ -31,7 +31,7 @@ serve(schoolHome, {
       access: rightsOf(caller),
       figures: [],
       sessions: [],
-      classes: classesOf(caller, caller.session),
+      classes: classesOf(caller, caller.academicSession),
       payables: [],
       waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
     };
@@ -54,7 +54,7 @@ serve(schoolHome, {
     const chosen = sessions.find(({ id }) => id === session.split('@@')[0]);
     return {
       ...reply,
-      figures: shownFigures(caller, chosen ? Number(chosen.id) : caller.session, isDay(day) ? day : today()),
+      figures: shownFigures(caller, chosen ? Number(chosen.id) : caller.academicSession, isDay(day) ? day : today()),
       sessions: sessions,
     };
   },

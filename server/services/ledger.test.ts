@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 test('a booking is refused when its way of paying, amount or day is none', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
@@ -22,7 +22,11 @@ test('a booking is refused when its way of paying, amount or day is none', async
     { day: '0026-12-25' },
     { type: 'X' },
   ])
-    await assert.rejects(ledger.addBooking({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
+    await assert.rejects(
+      ledger.addBooking({ ...booking, ...wrong }),
+      refused(commonCodes.notValid),
+      JSON.stringify(wrong),
+    );
   await ledger.addBooking(booking);
 });
 
@@ -35,17 +39,23 @@ test('bookings are deleted with the password that was sent, once, and only those
   const owed = balanceOf(student);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await assert.rejects(ledger.deleteBookings({ ...range, code: code === '000000' ? '1' : '000000' }), refused(29));
-  await assert.rejects(ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }), refused(30));
+  await assert.rejects(
+    ledger.deleteBookings({ ...range, code: code === '000000' ? '1' : '000000' }),
+    refused(activityCodes.otherOtp),
+  );
+  await assert.rejects(
+    ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }),
+    refused(activityCodes.endsTooSoon),
+  );
   assert.ok(days().includes(today()));
   await ledger.deleteBookings({ ...range, code });
   assert.ok(days().length && !days().includes(today()));
   assert.equal(balanceOf(student), owed);
-  await assert.rejects(ledger.deleteBookings({ from: '0', to: '0', code }), refused(29));
+  await assert.rejects(ledger.deleteBookings({ from: '0', to: '0', code }), refused(activityCodes.otherOtp));
 
   // Whoever has used up the tries is not told that another password was sent before one is.
   await ledger.sendDeletionCode();
   for (let tries = 0; tries < 5; tries++)
-    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(29));
-  await assert.rejects(ledger.sendDeletionCode(), refused(2000));
+    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(activityCodes.otherOtp));
+  await assert.rejects(ledger.sendDeletionCode(), refused(commonCodes.withReason));
 });

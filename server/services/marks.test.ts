@@ -1,15 +1,15 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, joinSecondBatch, openDemo } from '../testing.ts';
+import { type Acting, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const meera = () => actAs('9000000003');
 
@@ -68,9 +68,9 @@ test('a student of two courses reads which of them a result is of', async () => 
     other.class,
   );
   for (const { exam, subject } of of)
-    store.put('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
+    store.addWithoutId('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
   assert.deepEqual(await exams(), ['Mock Test']);
-  store.put('enrolment', { account: Number(lena().account.id), class: other.class, section: other.id });
+  store.addWithoutId('enrolment', { account: Number(lena().account.id), class: other.class, section: other.id });
   assert.deepEqual(await exams(), ['Mock Test - Foundation', 'Mock Test - Science 11']);
 });
 
@@ -80,17 +80,20 @@ test('marks that cannot be are refused, and so is a colleague of another class',
   const marks = ravi().service(markService);
   const save = (name: string, mark: number | string) =>
     marks.addMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
-  await assert.rejects(save('English', 101), { ...refused(2000), message: 'Maximum marks is 100' });
+  await assert.rejects(save('English', 101), { ...refused(commonCodes.withReason), message: 'Maximum marks is 100' });
   await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
-  await assert.rejects(save('Drawing', 3), refused(2000));
-  await assert.rejects(save('English', 'all'), refused(2000));
+  await assert.rejects(save('Drawing', 3), refused(commonCodes.withReason));
+  await assert.rejects(save('English', 'all'), refused(commonCodes.withReason));
   await save('Drawing', 9);
 
   const other = await sheetOf(actAs('9000000001'), '8 A');
   const elsewhere = { section: other.section, exam: other.exam, subject: other.subject('English') };
-  await assert.rejects(marks.marks(elsewhere), refused(1001));
-  await assert.rejects(marks.marks({ section, exam: other.exam, subject: subject('English') }), refused(1001));
-  await assert.rejects(meera().service(markService).marks(elsewhere), refused(1001));
+  await assert.rejects(marks.marks(elsewhere), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    marks.marks({ section, exam: other.exam, subject: subject('English') }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(meera().service(markService).marks(elsewhere), refused(commonCodes.notAllowed));
 });
 
 test('nobody changes what is published, or the marks of another branch', async () => {
@@ -103,12 +106,12 @@ test('nobody changes what is published, or the marks of another branch', async (
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
   )!;
-  await assert.rejects(save(String(published.id)), refused(2000));
+  await assert.rejects(save(String(published.id)), refused(commonCodes.withReason));
   const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
   const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
     asha.service(ratingService).addRatings({ ...own, ...rating, cycle: String(cycle!.id) }),
-    refused(2000),
+    refused(commonCodes.withReason),
   );
 
   // Both branches have a class 10 without sections.
@@ -116,7 +119,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   const record = [exam, own.subject, kiran].join('-');
   const change = (who: Acting) =>
     who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
-  await assert.rejects(change(actAs('9000000012')), refused(1001));
+  await assert.rejects(change(actAs('9000000012')), refused(commonCodes.notAllowed));
   await change(asha);
 });
 
@@ -128,7 +131,7 @@ test('ratings are read once their meeting is published', async () => {
   const sheet = { section, cycle: ownCycle!.split('@')[0], subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const save = { ...sheet, ids: [student('Meera')], records: [], type };
-  await assert.rejects(ratings.addRatings({ ...save, ...values, first: [6] }), refused(1002));
+  await assert.rejects(ratings.addRatings({ ...save, ...values, first: [6] }), refused(commonCodes.notValid));
   await ratings.addRatings({ ...save, ...values });
   const [saved] = (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
   await ratings.changeRatings({ records: [saved!.record], ...values, fourth: [2], type });

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { pollService } from '../../contract/services/polls.ts';
 import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const tara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
 const meera = () => actAs('9000000003');
 
@@ -18,8 +18,8 @@ test('a poll is open to those it asks until they have answered all of it', async
   const polls = tara().service(pollService);
   const questions = (await polls.questions({ poll: open.id, answered: false })).questions.map(({ id }) => id);
   const save = (...answers: string[]) => polls.answer({ poll: open.id, questions, answers });
-  await assert.rejects(save('01000', '10000'), refused(1002));
-  await assert.rejects(save('01000', '00100', '00001'), refused(1002));
+  await assert.rejects(save('01000', '10000'), refused(commonCodes.notValid));
+  await assert.rejects(save('01000', '00100', '00001'), refused(commonCodes.notValid));
   // It ends while she answers: her screen still has its way out.
   store.run('update poll set open = 0');
   await save('01000', '10000', '00001');
@@ -30,12 +30,18 @@ test('a poll is open to those it asks until they have answered all of it', async
     { option: 4 },
   ]);
   assert.equal(await poll(), undefined);
-  await assert.rejects(meera().service(pollService).answer({ poll: open.id, questions, answers: [] }), refused(1001));
+  await assert.rejects(
+    meera().service(pollService).answer({ poll: open.id, questions, answers: [] }),
+    refused(commonCodes.notAllowed),
+  );
 });
 
 test('a suggestion reaches the office under the name of its sender', async () => {
   const box = meera().service(suggestionBox);
-  await assert.rejects(box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }), refused(1002));
+  await assert.rejects(
+    box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }),
+    refused(commonCodes.notValid),
+  );
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
   const read = await actAs('9000000001').service(suggestionService).suggestions({ direction: 'first', anchor: '0' });

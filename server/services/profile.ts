@@ -33,7 +33,7 @@ const knownToWire = (one: Known) => ({
 });
 
 /** The academic session that a page works in, or the one that runs. */
-const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessionOf(caller, caller.session);
+const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
 
 serve(profileService, {
   search(caller, { text: typed, session: sent }) {
@@ -58,7 +58,7 @@ serve(profileService, {
       students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
       relatives: siblingsOf(caller, student, session).map(knownToWire),
       attendance: attendanceOf(student, session),
-      promoted: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? true : null,
+      promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,
     };
   },
 

@@ -5,10 +5,9 @@ import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type Acting, actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
 const find = async (who: Acting) =>
@@ -33,7 +32,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
 
   const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
-  await assert.rejects(nina.service(promotionService).page({ id }), refused(1001));
+  await assert.rejects(nina.service(promotionService).page({ id }), refused(commonCodes.notAllowed));
   await own.publishPromotion({ id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
   await own.announce({ promotion: id, text: 'Come early' });
@@ -51,11 +50,11 @@ test('a promotion is there for exactly its audience, which hears of it once', as
     nina.service(promotionService).deletePromotion({ id }),
     omar.service(promotionService).page({ id }),
   ])
-    await assert.rejects(call, refused(1001));
+    await assert.rejects(call, refused(commonCodes.notAllowed));
 
   await own.deletePromotion({ id });
   assert.deepEqual(await sees(), [false, false, false, false, false]);
-  await assert.rejects(own.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(1001));
+  await assert.rejects(own.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(commonCodes.notAllowed));
   assert.equal(store.one('select 1 from promotion_detail where id = ?', detail), undefined);
 });
 
@@ -71,7 +70,7 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   const { heading, colour } = (await find(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
   for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])
-    await assert.rejects(own.addPromotion({ ...banner, reach, ...wrong }), refused(1002));
+    await assert.rejects(own.addPromotion({ ...banner, reach, ...wrong }), refused(commonCodes.notValid));
 
   const add = (file: string, type: string, module = 'PRMTN') => {
     store.run(
@@ -84,8 +83,8 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
     );
     return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };
-  await assert.rejects(add('f01', 'application/octet-stream'), refused(2000));
-  await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(2000));
+  await assert.rejects(add('f01', 'application/octet-stream'), refused(commonCodes.withReason));
+  await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await add('f03', 'image/jpeg');
   await own.deletePicture({ promotion: id, file: 'f02' });
   assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);

@@ -41,7 +41,7 @@ serve(questionService, {
   openQuestions: caller => ({
     questions: openQuestions(caller),
     manages: managesCourses(caller),
-    session: caller.session === null ? null : String(caller.session),
+    session: caller.academicSession === null ? null : String(caller.academicSession),
   }),
 
   ask(caller, { lesson, text: typed, files: list, topics }) {

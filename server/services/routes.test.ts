@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 test('a route has its travellers, and they get its messages', async () => {
   const mohan = actAs('9000000014').service(routeService);
@@ -20,7 +20,7 @@ test('a route has its travellers, and they get its messages', async () => {
     driver: 'Om',
     driverPhone: '1',
   };
-  await assert.rejects(mohan.addRoute(values), refused(1002));
+  await assert.rejects(mohan.addRoute(values), refused(commonCodes.notValid));
   const { id: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
   const put = (...students: string[]) => mohan.chooseTravellers({ route, students, place: meera.account.section });
@@ -36,7 +36,7 @@ test('a route has its travellers, and they get its messages', async () => {
   store.run('update account set active = 1 where id = ?', nina);
 
   const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });
-  await assert.rejects(send('A', []), { ...refused(2000), message: 'No Participants' });
+  await assert.rejects(send('A', []), { ...refused(commonCodes.withReason), message: 'No Participants' });
   await send('A', [meera.account.member]);
   const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.text;
   assert.equal(await news(), 'Ten minutes late');
@@ -54,5 +54,5 @@ test('a route has its travellers, and they get its messages', async () => {
   assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
 
   // Not even an administrator has this right by role.
-  await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(1001));
+  await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(commonCodes.notAllowed));
 });

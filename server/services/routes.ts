@@ -38,7 +38,7 @@ serve(routeService, {
   },
 
   places: caller => ({
-    places: allPlacesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
+    places: allPlacesOf(caller, sessionOf(caller, caller.academicSession)).map(({ id, name, className }) => ({
       name: name ? `${className} - ${name}` : className,
       id,
       title: 'Select Class',
@@ -47,7 +47,7 @@ serve(routeService, {
   students(caller, { route, place }) {
     const on = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
-      students: studentsIn(caller, place, sessionOf(caller, caller.session))
+      students: studentsIn(caller, place, sessionOf(caller, caller.academicSession))
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,

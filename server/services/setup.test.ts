@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
@@ -16,10 +17,9 @@ import { daysAgo, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const asha = () => actAs('9000000001');
 const meera = () => actAs('9000000003');
 const year = Number(today().slice(0, 4));
@@ -30,7 +30,7 @@ test('an empty school works in its first session, and copies it for the next', a
   const classes = ella.service(classService);
   const sections = ella.service(sectionService);
   await assert.rejects(classes.addClass({ name: 'One', level: 2 }), {
-    ...refused(2000),
+    ...refused(commonCodes.withReason),
     message: 'Add a session first',
   });
   const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' };
@@ -38,7 +38,7 @@ test('an empty school works in its first session, and copies it for the next', a
   const { id: one } = await classes.addClass({ name: 'One', level: 2 });
   await classes.addSection({ name: 'A', id: one });
   await classes.addSubject({ name: 'English', id: one });
-  await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(6001));
+  await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(activityCodes.duplicate));
 
   const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
   const { id, active } = (await sessions.sessions()).sessions[0]!;
@@ -143,14 +143,14 @@ test('a head branch whose students are all in others has nothing to set up, unti
 test('what is in use stays, in whatever table it is used', async () => {
   const classes = asha().service(classService);
   const { account } = meera();
-  await assert.rejects(classes.deleteClass({ id: account.class }), refused(28));
-  await assert.rejects(classes.deleteSection({ id: account.section }), refused(28));
+  await assert.rejects(classes.deleteClass({ id: account.class }), refused(activityCodes.inUse));
+  await assert.rejects(classes.deleteSection({ id: account.section }), refused(activityCodes.inUse));
   const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
   const { id: subject } = await classes.addSubject({ name: 'Motors', id });
   // What it would learn is no use of it.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
-  store.put('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
+  store.addWithoutId('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
   const { groups, subjects } = await classes.overview({ id });
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
   const talk = store.insert(
@@ -158,11 +158,14 @@ test('what is in use stays, in whatever table it is used', async () => {
     group,
     asha().account.id,
   );
-  await assert.rejects(classes.deleteClass({ id }), refused(28));
+  await assert.rejects(classes.deleteClass({ id }), refused(activityCodes.inUse));
   store.run('delete from chat_message where id = ?', talk);
   await classes.deleteClass({ id });
   // A colleague's list still shows it.
-  await assert.rejects(classes.deleteSubject({ id: subject }), { ...refused(1001), message: /not there any more/ });
+  await assert.rejects(classes.deleteSubject({ id: subject }), {
+    ...refused(commonCodes.notAllowed),
+    message: /not there any more/,
+  });
 });
 
 test('nobody loses the class by a tap on the running session', async () => {
@@ -195,7 +198,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   const day = daysAgo(-1);
   const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
-  await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(1002));
+  await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);
   assert.ok((await dashboard(meera())).includes('Kite day'));
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
@@ -212,10 +215,10 @@ test('a folder for one class is seen by its students alone', async () => {
   const drive = asha().service(driveService);
   const folders = async (who: ReturnType<typeof actAs>) =>
     (await who.service(feedService).dashboard({ part: 'all' })).folders!.map(({ name }) => name);
-  await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
+  await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(commonCodes.chooseOne));
   const classes = [meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
-  await assert.rejects(drive.addFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
+  await assert.rejects(drive.addFolder({ name: 'maps', access: 'A', classes: [] }), refused(activityCodes.duplicate));
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
   const isha = () => actAs('9000000011');
@@ -224,7 +227,7 @@ test('a folder for one class is seen by its students alone', async () => {
   assert.ok((await folders(isha())).includes('Maps'));
   const add = () => drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   // Only what the caller has uploaded.
-  await assert.rejects(add(), refused(1002));
+  await assert.rejects(add(), refused(commonCodes.notValid));
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
@@ -241,7 +244,7 @@ test('a folder for one class is seen by its students alone', async () => {
     }));
   const [file] = await filesOf(isha());
   assert.equal(file?.own, false);
-  await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(1001));
+  await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
   assert.equal((await filesOf(asha()))[0]?.own, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
@@ -357,8 +360,8 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   const meetings = asha().service(meetingService);
   const { areas } = await meetings.areas();
   const ids = areas.map(({ id }) => id);
-  await assert.rejects(meetings.chooseAreas({ ids: ids.slice(0, 5) }), refused(2000));
-  await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(2000));
+  await assert.rejects(meetings.chooseAreas({ ids: ids.slice(0, 5) }), refused(commonCodes.withReason));
+  await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(commonCodes.withReason));
   await meetings.chooseAreas({ ids: ids.slice(1, 5) });
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const first = (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id;
@@ -403,8 +406,8 @@ test('a section is promoted once, however often it is tapped, and charged once',
         target: target.id,
         charges: true,
       });
-  await assert.rejects(promote(from, source), refused(1002));
-  await assert.rejects(promote(from, target), refused(1002));
+  await assert.rejects(promote(from, source), refused(commonCodes.notValid));
+  await assert.rejects(promote(from, target), refused(commonCodes.notValid));
   for (const _ of [1, 2]) await promote(to, target);
   // Fees are received where students are today.
   const profile = { key: opaque('member', meera().account.id), role: 'S', place: '' };
@@ -416,7 +419,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
     ).promoted;
   assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, null]);
   const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
-  await assert.rejects(promote(wrong, target), refused(2000));
+  await assert.rejects(promote(wrong, target), refused(commonCodes.withReason));
   const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
   assert.equal(charged, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
@@ -437,7 +440,7 @@ test('an SMS reaches a class, or one section of it', async () => {
   for (const { id } of others) all += await reached('E', id);
   assert.ok(one && one < all);
   assert.equal(await reached('C', first!.classId), all);
-  for (const audience of ['C', 'E']) await assert.rejects(reached(audience, '0'), refused(1002));
+  for (const audience of ['C', 'E']) await assert.rejects(reached(audience, '0'), refused(commonCodes.notValid));
 });
 
 test('those who have not signed in are counted and reminded', async () => {
@@ -463,5 +466,8 @@ test('those who have not signed in are counted and reminded', async () => {
     .filter(({ text }) => text === 'Have a look')
     .map(({ to }) => to);
   assert.ok(sent.includes('9000000003') && sent.includes('meera.das@example.org'));
-  await assert.rejects(logins.remind({ places: [], period: '15', text: 'Nobody', sms: true }), refused(21));
+  await assert.rejects(
+    logins.remind({ places: [], period: '15', text: 'Nobody', sms: true }),
+    refused(commonCodes.chooseOne),
+  );
 });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
-import { learningCodes } from '../../contract/codes.ts';
+import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
 import { examService, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
@@ -8,14 +8,13 @@ import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(() => {
   resetClock();
   settings.examOpenings = 50;
 });
-const refused = (code: number) => ({ name: 'Refused', code });
 
 const nina = () => actAs('9000000008').service(sittingService);
 const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(sittingService);
@@ -41,7 +40,7 @@ const row = async (exam: string, student = 'Nina Paul') =>
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
   await assert.rejects(paper(key), refused(learningCodes.examNotYet));
-  await assert.rejects(paper(key, 'phone', nina(), 'read'), refused(1001));
+  await assert.rejects(paper(key, 'phone', nina(), 'read'), refused(commonCodes.notAllowed));
   setClock(starts);
   const { questions, time } = await paper(key);
   assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
@@ -49,7 +48,7 @@ test('a paper opens from the first to the last second, without its right answers
   setClock(ends);
   await assert.rejects(paper(key), refused(learningCodes.examOver));
   const other = actAs('9000000061', undefined).service(sittingService);
-  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(1001));
+  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(commonCodes.notAllowed));
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
@@ -90,11 +89,11 @@ test('answers are saved as they change, and every version is kept', async () => 
     ['Light'],
   );
 
-  await assert.rejects(save(0, '4'), refused(1002), 'no such option');
-  await assert.rejects(save(2, 'x'), refused(1002), 'a stem');
-  await assert.rejects(save(5, 'x'.repeat(10_001)), refused(1002));
+  await assert.rejects(save(0, '4'), refused(commonCodes.notValid), 'no such option');
+  await assert.rejects(save(2, 'x'), refused(commonCodes.notValid), 'a stem');
+  await assert.rejects(save(5, 'x'.repeat(10_001)), refused(commonCodes.notValid));
   const own = { files: '', review: false, sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
-  await assert.rejects(meera().saveAnswer(own), refused(1001), "somebody else's sheet");
+  await assert.rejects(meera().saveAnswer(own), refused(commonCodes.notAllowed), "somebody else's sheet");
 
   setClock(ends + 60_000);
   await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
@@ -154,7 +153,7 @@ test('the photo of an answer stays, also when the answer holds another one by no
   const save = (files: string) =>
     nina().saveAnswer({ answer: '', files, review: false, sheet: question.key, question: question.id });
   const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(uploaded);
-  await assert.rejects(save(photos.join('')), refused(1002), 'six photos');
+  await assert.rejects(save(photos.join('')), refused(commonCodes.notValid), 'six photos');
   await save(photos[0]!);
   await save(photos[1]!);
   assert.deepEqual(
@@ -204,7 +203,7 @@ test('answers are checked after the end; a student sees the result and asks for 
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
   const mark = (marks: string) => ravi().saveMarks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
-  await assert.rejects(mark('3.5'), refused(1002));
+  await assert.rejects(mark('3.5'), refused(commonCodes.notValid));
 
   const result = async () => (await paper(key, '', nina(), 'read')).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
@@ -261,11 +260,11 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const list = await row(key);
   const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, answers: 'reset', seen: seenOf(seen) });
   setClock(ends);
-  await assert.rejects(reset(), refused(2000), 'the exam is over');
+  await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await row(key)).appeared, true);
   setClock(starts + 60_000);
   await save(next, after, 2, 'One more', starts + 60_000);
-  await assert.rejects(reset(), refused(1005), 'more would be lost than was seen');
+  await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'more would be lost than was seen');
   await reset(await row(key));
   assert.equal((await row(key)).appeared, false);
 });
@@ -328,9 +327,9 @@ test('options keep their places once somebody sits the exam', async () => {
       options: toOptions(options),
       ...more,
     });
-  await assert.rejects(save([second, first, ...rest]), refused(2000));
-  await assert.rejects(save([second, ...rest]), refused(2000));
-  await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(2000));
+  await assert.rejects(save([second, first, ...rest]), refused(commonCodes.withReason));
+  await assert.rejects(save([second, ...rest]), refused(commonCodes.withReason));
+  await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(commonCodes.withReason));
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
   await writer.publishExam({ exam, published: true });
 });

@@ -10,11 +10,10 @@ import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { daysAgo, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, joinSecondBatch, openDemo, resetClock } from '../testing.ts';
+import { actAs, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const refused = (code: number) => ({ name: 'Refused', code });
 const minute = 60_000;
 const day = 86_400_000;
 
@@ -76,10 +75,10 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', noOption]);
   await assert.rejects(
     lena.tests().takers({ ...results, test: quiz }),
-    refused(2000),
+    refused(commonCodes.withReason),
     'marks would tell what is right',
   );
-  await assert.rejects(lena.tests().questions({ test: quiz }), refused(1001));
+  await assert.rejects(lena.tests().questions({ test: quiz }), refused(commonCodes.notAllowed));
 
   setClock(starts + 5 * minute);
   assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
@@ -88,7 +87,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
-  await assert.rejects(choose(1, 4), refused(1002), 'no such option');
+  await assert.rejects(choose(1, 4), refused(commonCodes.notValid), 'no such option');
   const { choices } = await choose(1, 9, true);
   assert.deepEqual(choices, { [questions[0]!.id]: 1 });
   await assert.rejects(choose(2, 1, true), refused(testCodes.submitted));
@@ -222,13 +221,17 @@ test('a scheduled test keeps its questions; its right answers can still be mende
     staff
       .tests()
       .changeQuestion({ ...question, ...none, text: first!.text, correct: 2, ...more, seen, question: first!.key });
-  await assert.rejects(change({ text: 'Which is loudest?' }), refused(1001));
-  await assert.rejects(staff.tests().deleteQuestion({ question: first!.key }), refused(1001));
+  await assert.rejects(change({ text: 'Which is loudest?' }), refused(commonCodes.notAllowed));
+  await assert.rejects(staff.tests().deleteQuestion({ question: first!.key }), refused(commonCodes.notAllowed));
   setClock(starts + minute);
   await change();
   assert.equal((await staff.tests().questions({ test: quiz })).questions[0]?.answer, 2);
-  await assert.rejects(staff.tests().unschedule({ test: quiz, type: 'quiz' }), refused(2000), 'it has begun');
-  await assert.rejects(start(master), refused(2000), 'gone');
+  await assert.rejects(
+    staff.tests().unschedule({ test: quiz, type: 'quiz' }),
+    refused(commonCodes.withReason),
+    'it has begun',
+  );
+  await assert.rejects(start(master), refused(commonCodes.withReason), 'gone');
 });
 
 test('two who write on one test or question are told of newer texts', async () => {
@@ -264,7 +267,7 @@ test('what makes no test is refused', async () => {
     { type: 'other' },
     { type: 'sheet', rows: 1000 },
   ])
-    await assert.rejects(add(more), refused(1002), JSON.stringify(more));
+    await assert.rejects(add(more), refused(commonCodes.notValid), JSON.stringify(more));
 
   const { key: master } = await add({});
   const times = {
@@ -275,23 +278,26 @@ test('what makes no test is refused', async () => {
     kind: 'B',
   };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
-  await assert.rejects(give(), refused(2000), 'no questions');
+  await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
   for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
-    await assert.rejects(staff.tests().addQuestion({ ...question, ...none, ...more, test: master }), refused(1002));
+    await assert.rejects(
+      staff.tests().addQuestion({ ...question, ...none, ...more, test: master }),
+      refused(commonCodes.notValid),
+    );
   const { key: only } = await staff.tests().addQuestion({ ...question, ...none, test: master });
   await assert.rejects(
     staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
-    refused(2000),
+    refused(commonCodes.withReason),
   );
   for (const more of [{ end: '10:00:00' }, { end: '24:00:00' }, { day: daysAgo(1) }, { day: '' }])
-    await assert.rejects(give(more), refused(1002), JSON.stringify(more));
+    await assert.rejects(give(more), refused(commonCodes.notValid), JSON.stringify(more));
   await give();
-  await assert.rejects(give(), refused(2000), 'the batch has it');
+  await assert.rejects(give(), refused(commonCodes.withReason), 'the batch has it');
 
   await staff.tests().deleteQuestion({ question: only });
   await assert.rejects(
     staff.tests().changeQuestion({ ...question, ...none, seen, question: only }),
-    refused(2000),
+    refused(commonCodes.withReason),
     'gone meanwhile',
   );
 });
@@ -303,7 +309,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...none, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
-  await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(1002));
+  await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
   const context = { lesson: chapter, context: '', flag: 'A', chapter };
   const own = async () => (await lena.courses().lesson(context)).tests;
   assert.deepEqual(await own(), []);
@@ -386,5 +392,5 @@ test('who missed a test with one batch takes it with the other', async () => {
   setClock(starts + 7.5 * 60 * minute);
   assert.equal((await start(first)).state, 'running');
   assert.deepEqual(await shown(), ['17:00']);
-  await assert.rejects(lena.tests().takers({ ...results, test: second }), refused(2000));
+  await assert.rejects(lena.tests().takers({ ...results, test: second }), refused(commonCodes.withReason));
 });

@@ -2,13 +2,12 @@ import assert from 'node:assert/strict';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { after, before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData } from '../../contract/video-links.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
-
-const refused = (code: number) => ({ name: 'Refused', code });
+import { type Acting, actAs, openDemo, refused } from '../testing.ts';
 
 /** The video site: it knows one video, and another that plays nowhere else. */
 const asked: string[] = [];
@@ -43,7 +42,7 @@ test('videos reach those whom their category is for, once they are published', a
   const id = (await own.addCategory({ ...category, audience: 'S' })).id;
   const video = (await own.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
   assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
-  await assert.rejects(nina.service(videoService).watch({ id: video }), refused(1001));
+  await assert.rejects(nina.service(videoService).watch({ id: video }), refused(commonCodes.notAllowed));
   await own.publishVideo({ id: video, place: 'W', published: true });
   await own.changeCategory({ ...category, audience: 'A', reach: 'O', id, seen: [] });
   assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
@@ -61,8 +60,8 @@ test('videos reach those whom their category is for, once they are published', a
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
-    await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(1002));
-  await assert.rejects(ravi.service(videoService).deleteCategory({ id }), refused(1001));
+    await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(commonCodes.notValid));
+  await assert.rejects(ravi.service(videoService).deleteCategory({ id }), refused(commonCodes.notAllowed));
 });
 
 test('only what the video site said of a video is known of it, and for a day', async () => {

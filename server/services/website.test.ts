@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { joiner, toEntry } from '../../contract/attachments.ts';
+import { commonCodes } from '../../contract/codes.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { mostFeatures, ticks } from '../../contract/website.ts';
 import { addPicture } from '../demo/files.ts';
 import { partOf, savePart } from '../domain/website.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 const website = () => actAs('9000000001').service(websiteService);
 const account = () => Number(actAs('9000000001').account.id);
 const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
@@ -68,7 +68,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
   await hers.saveSlide({ picture: '', slot: 's1' });
   assert.deepEqual((await done()).slice(0, 2), [2, 3]);
   assert.ok(!(await done()).includes(12));
-  await assert.rejects(mine.chooseDesign({ design: 'Meadow' }), refused(2000));
+  await assert.rejects(mine.chooseDesign({ design: 'Meadow' }), refused(commonCodes.withReason));
 });
 
 test('what a form does not show stays, and two who add at once both find theirs', async () => {
@@ -87,7 +87,7 @@ test('what a form does not show stays, and two who add at once both find theirs'
   );
   for (let more = 2; more < mostFeatures; more++) await mine.saveFeature({ text: 'More', slot: '' });
   await assert.rejects(hers.saveFeature({ text: 'Too much', slot: '' }), {
-    ...refused(2000),
+    ...refused(commonCodes.withReason),
     message: /Maximum of 10/,
   });
 
@@ -95,7 +95,7 @@ test('what a form does not show stays, and two who add at once both find theirs'
   const { id: old } = await mine.addBranch(branch);
   await hers.deleteBranch({ id: old });
   await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.changeBranch({ ...branch, id: old, seen }), refused(1001));
+  await assert.rejects(hers.changeBranch({ ...branch, id: old, seen }), refused(commonCodes.notAllowed));
 });
 
 test('pictures that were sent before are in their album once', async () => {
@@ -134,10 +134,13 @@ test('who saves an old state changes no more than was written, and is told of ne
   await mine.saveContact({ ...contact, days: 'Friday', changed: 'days', seen: ['Monday'] });
   const stored = (await mine.contact()).contact[0]!;
   assert.deepEqual([stored.phone, stored.days], ['2', 'Friday']);
-  await assert.rejects(mine.saveContact({ ...contact, phone: '3', changed: 'phone', seen: ['1'] }), refused(2000));
+  await assert.rejects(
+    mine.saveContact({ ...contact, phone: '3', changed: 'phone', seen: ['1'] }),
+    refused(commonCodes.withReason),
+  );
   // Nor is a feature written over that took the place of the one that was on view.
   const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
-  await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(2000));
+  await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));
 });
 
 test('what does not fit is refused, and so are files of other places', async () => {
@@ -158,5 +161,5 @@ test('what does not fit is refused, and so are files of other places', async () 
   await mine.saveText({ text: 'a'.repeat(1000), section: 'A', seen });
   assert.equal(partOf(1, 'about').text?.length, 1000);
   const [kg] = (await mine.programmes()).programmes;
-  await assert.rejects(mine.deleteProgramme({ id: kg!.id }), refused(1001));
+  await assert.rejects(mine.deleteProgramme({ id: kg!.id }), refused(commonCodes.notAllowed));
 });

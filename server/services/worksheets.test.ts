@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { worksheetService } from '../../contract/services/worksheets.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refused = (code: number) => ({ name: 'Refused', code });
 
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
   const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School').service(
@@ -19,19 +19,19 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const [drawing, counting] = await list();
   const submit = (id: string, work: string, stars: string, kind: string) =>
     tara.submitWorksheet({ id, work, stars, kind });
-  await assert.rejects(submit(counting!.id, '1', '4', 'D'), refused(1002));
+  await assert.rejects(submit(counting!.id, '1', '4', 'D'), refused(commonCodes.notValid));
   await submit(counting!.id, '1', '5', 'D');
   const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
   for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'image/jpeg')])
-    await assert.rejects(submit(drawing!.id, wrong, '', 'C'), refused(1002));
+    await assert.rejects(submit(drawing!.id, wrong, '', 'C'), refused(commonCodes.notValid));
   for (const [id, work, kind] of [
     [counting!.id, picture, 'C'],
     [drawing!.id, '1', 'D'],
   ] as const)
-    await assert.rejects(submit(id, work, '9', kind), refused(1002));
+    await assert.rejects(submit(id, work, '9', kind), refused(commonCodes.notValid));
   await submit(drawing!.id, picture, '', 'C');
   // A second phone still shows it.
-  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'C'), refused(2000));
+  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'C'), refused(commonCodes.withReason));
   assert.deepEqual(await list(), []);
 
   const asha = actAs('9000000001');
@@ -43,7 +43,10 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
   const ravi = actAs('9000000002', ({ type }) => type === 'S');
-  await assert.rejects(ravi.service(worksheetService).worksheets({ day: today(), section }), refused(1001));
+  await assert.rejects(
+    ravi.service(worksheetService).worksheets({ day: today(), section }),
+    refused(commonCodes.notAllowed),
+  );
   const { groups } = await asha.service(chatService).groups();
   const { key: group, branch } = groups.find(({ name }) => name === '5 A')!;
   assert.ok((await sheets.daysOfGroup({ month, year, branch, group })).days.some(({ day }) => day === today()));
@@ -103,7 +106,8 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
 
   const ravi = actAs('9000000002', ({ type }) => type === 'S').service(worksheetService);
   const coach = actAs('9000000009').service(worksheetService);
-  for (const other of [ravi, coach, tara]) await assert.rejects(other.giveWorksheet(sheet), refused(1001));
+  for (const other of [ravi, coach, tara])
+    await assert.rejects(other.giveWorksheet(sheet), refused(commonCodes.notAllowed));
   for (const [wrong, code] of [
     [{}, 2000],
     [{ day: '2020-01-01' }, 2000],
@@ -119,8 +123,11 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   for (const deleted of [true, false, true]) await asha.deleteWorksheet({ id, deleted });
   assert.deepEqual(await found(tara), []);
   // Somebody was still playing.
-  await assert.rejects(tara.submitWorksheet({ id, work: '2', stars: '10', kind: 'D' }), refused(2000));
+  await assert.rejects(
+    tara.submitWorksheet({ id, work: '2', stars: '10', kind: 'D' }),
+    refused(commonCodes.withReason),
+  );
   await asha.giveWorksheet(sheet);
-  await assert.rejects(asha.deleteWorksheet({ id, deleted: false }), refused(2000));
+  await assert.rejects(asha.deleteWorksheet({ id, deleted: false }), refused(commonCodes.withReason));
   assert.equal((await found(tara)).length, 1);
 });

@@ -82,7 +82,7 @@ class Store {
     return this.insert(insertOf(table, row), ...Object.values(row));
   }
   /** The same where nobody asks for the id, and for tables whose rows have none. */
-  put(table: string, row: Record<string, Value>) {
+  addWithoutId(table: string, row: Record<string, Value>) {
     return this.run(insertOf(table, row), ...Object.values(row));
   }
   /** Gives the row with this id, or those with these values, what `row` names. Answers how many there were. */

@@ -2,7 +2,7 @@
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readList } from '../../contract/attachments.ts';
 import { dateText } from '../../contract/dates.ts';
-import { kindOf, sizeText } from '../../contract/files.ts';
+import { fileKind, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
 import type { Design } from '../../contract/website.ts';
 import { wireTime } from '../domain/clock.ts';
@@ -62,7 +62,7 @@ const dateOf = ({ time }: News) => {
   const day = wireTime(time).slice(0, 10);
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
-const isPicture = ({ name }: Attachment) => kindOf(name) === 'image';
+const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
 const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, column))}

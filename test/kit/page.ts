@@ -40,7 +40,7 @@ import { createRecords, dial, recordRow } from '../../client/kit/records.ts';
 import { richText } from '../../client/kit/richtext.ts';
 import { createScoreGrid, type Pad } from '../../client/kit/score-grid.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
-import { bears } from '../../client/kit/search.ts';
+import { nameContains } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
@@ -89,12 +89,12 @@ const form = createForm([
     name: 'total',
     label: 'With 10 % fee',
     kind: 'fixed',
-    of: ({ amount }) => (amount ? `${Number(amount) * 1.1}` : ''),
+    computed: ({ amount }) => (amount ? `${Number(amount) * 1.1}` : ''),
   },
 ]);
 function findSubject() {
   const search = store({ text: '' });
-  const found = () => subjects.filter(({ label }) => search.text && bears(label, search.text));
+  const found = () => subjects.filter(({ label }) => search.text && nameContains(label, search.text));
   go(
     searchScreen({
       hint: 'A part of the name',
@@ -335,7 +335,7 @@ const piecesScreen: Screen = {
     ])}</div>
     <h2 class="section">Rows on their way, none, and not to be had</h2>
     ${blankRows('Loading', 3)}
-    ${noRows('people', true, { text: 'No students yet', hint: 'Admit the first one.' })}
+    ${noRows('people', { text: 'No students yet', hint: 'Admit the first one.' })}
     ${notLoaded(() => say('Tried again', 'note'))}`,
 };
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readFeedList, readList, readRowList } from '../../../contract/attachments.ts';
-import { durationOf, durationText, kindOf, sizeText } from '../../../contract/files.ts';
+import { durationOf, durationText, fileKind, sizeText } from '../../../contract/files.ts';
 import { isRefused } from '../../../contract/uploads.ts';
 import { withEnding } from '../../device/capture.ts';
 import { withoutMarks } from '../emoji.ts';
@@ -29,7 +29,7 @@ test('names and numbers of files read as people know them', () => {
     true,
     false,
   ]);
-  assert.deepEqual(['A.JPG', 'a.png?12', 'a.m4a', 'a.mp4', 'Why?.pdf'].map(kindOf), [
+  assert.deepEqual(['A.JPG', 'a.png?12', 'a.m4a', 'a.mp4', 'Why?.pdf'].map(fileKind), [
     'image',
     'image',
     'audio',

@@ -1,6 +1,6 @@
 /** A group's pictures in the shell's gallery. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { kindOf } from '../../../contract/files.ts';
+import { fileKind } from '../../../contract/files.ts';
 import { shareFiles } from '../../device/share.ts';
 import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
@@ -10,10 +10,10 @@ import { touch } from './register.ts';
 
 /** Hands a post's pictures to the share sheet, videos by their preview. */
 export async function sharePictures(files: readonly Attachment[]) {
-  const shown = files.filter(({ name }) => ['image', 'video'].includes(kindOf(name))).map(received);
+  const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(received);
   const found = await Promise.all(
     shown.map(async one => {
-      if (kindOf(one.file.name) === 'image' && one.local)
+      if (fileKind(one.file.name) === 'image' && one.local)
         return new File([one.local], one.file.name, { type: 'image/jpeg' });
       const answer = await fetch(previewAddress(one.file.id), { credentials: 'include' }).catch(() => undefined);
       return answer?.ok ? new File([await answer.blob()], `${one.file.name}.jpg`, { type: 'image/jpeg' }) : [];

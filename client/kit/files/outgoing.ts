@@ -1,6 +1,6 @@
 /** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { extensionOf, kindOf } from '../../../contract/files.ts';
+import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
 import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
@@ -57,7 +57,7 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
 
 /** A file that was sent before, in a form that changes what it belongs to. */
 export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
-  const kind = kindOf(name);
+  const kind = fileKind(name);
   const group = kind === 'image' ? 'pictures' : kind === 'audio' ? 'media' : 'documents';
   const address = kind === 'image' ? previewAddress(id) : '';
   return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
@@ -117,7 +117,7 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
   Object.assign(one, { state: 'uploading', part: 0, control });
   const isFirst = pause === 5000;
   try {
-    const preview = await previewOf(one.data, kindOf(one.name));
+    const preview = await previewOf(one.data, fileKind(one.name));
     const id = await upload(
       one.data,
       { name: one.name, module, preview, sent: one.path },

@@ -1,5 +1,5 @@
 /** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
-import { kindOf } from '../../../contract/kinds.ts';
+import { wireKind } from '../../../contract/kinds.ts';
 import { type ChatMessage, groupKind, moreMessages } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
@@ -118,7 +118,7 @@ async function describe(group: Group) {
 const { columns: thread } = threads;
 const { columns: known } = chatGroups;
 /** The device keeps the kind of a group by its letter. */
-const letters = kindOf(groupKind);
+const letters = wireKind(groupKind);
 /** Groups of the account whose threads this device has never had. */
 const waitingGroups = () =>
   rows<{ id: string; key: string }>(

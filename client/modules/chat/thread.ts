@@ -170,7 +170,7 @@ const keepKeyboard = (event: Event) => event.preventDefault();
 
 function messages({ messages, chosen }: typeof thread, group: Group) {
   const outgoing = state.outgoing.filter(entry => entry.group === group.id);
-  if (!messages.length && !outgoing.length) return noRows('chat', true, { text: 'No messages yet' });
+  if (!messages.length && !outgoing.length) return noRows('chat', { text: 'No messages yet' });
   return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, chosen, actions)}</div>`;
 }
 
@@ -179,12 +179,12 @@ export const threadScreen: Screen = {
   title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,
-  leave() {
+  mayLeave() {
     const choosing = thread.chosen !== undefined;
     thread.chosen = undefined;
     return !choosing;
   },
-  left() {
+  afterLeaving() {
     if (thread.group) noteLeft(thread.group);
     if (WEB) sessionStorage.removeItem(place);
     Object.assign(thread, { group: undefined, messages: [], chosen: undefined });

@@ -1,7 +1,7 @@
 /** Writing a post. Text and files stay with the page that they were begun for, until a post was taken. */
 import { html } from 'lit-html';
 import { type Attachment, toEntry } from '../../../contract/attachments.ts';
-import { type Kind, kindOf } from '../../../contract/files.ts';
+import { fileKind, type Kind } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -41,7 +41,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
       names: pages.map(({ name }) => name),
       text,
       files: files.map(toEntry),
-      kinds: files.map(file => kinds[kindOf(file.name)]),
+      kinds: files.map(file => kinds[fileKind(file.name)]),
       shared: 'N',
       scope: WEB && pages.length > 1 ? 'I' : 'G',
       everyPage: 'N',

@@ -15,7 +15,7 @@ import { loadComments } from './actions.ts';
 import { savedSeen, saveSeen } from './cache.ts';
 import { openPost } from './page.ts';
 import { community, nearEnd, posts } from './records.ts';
-import { age } from './words.ts';
+import { timeSince } from './words.ts';
 
 interface News extends NewsRow {
   at: Date;
@@ -77,7 +77,7 @@ const open = (one: News) => () => {
 };
 const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${avatar(one.who)}
-  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${age(one.at)}</small></span>
+  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${timeSince(one.at)}</small></span>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {

@@ -63,7 +63,7 @@ function screenOf(page: Page): Screen {
       }
       ${list()}
       ${feed.loading ? skeleton(1) : ''}</div>`,
-    left() {
+    afterLeaving() {
       screens.delete(page.id);
       pageFeeds.delete(feed);
     },

@@ -9,7 +9,7 @@ import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { noRows } from '../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../kit/screens.ts';
-import { bears, searchBox } from '../../kit/search.ts';
+import { nameContains, searchBox } from '../../kit/search.ts';
 import { tabBar } from '../../kit/tabs.ts';
 import { initialRow } from './initial-row.ts';
 import { openPage } from './page.ts';
@@ -119,7 +119,7 @@ export const pageRow = (page: Page) =>
   });
 
 const list = () => {
-  const pages = state.pages.filter(page => isListed(page) && bears(page.name, view.filter));
+  const pages = state.pages.filter(page => isListed(page) && nameContains(page.name, view.filter));
   return pages.length
     ? html`<ul class="list">${repeat(
         pages,
@@ -129,7 +129,7 @@ const list = () => {
             mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : ''
           }</li>`,
       )}</ul>`
-    : noRows('people', true, view.filter ? {} : { text: 'No pages yet' });
+    : noRows('people', view.filter ? {} : { text: 'No pages yet' });
 };
 
 const show = (tab: Tab, only = false) => {

@@ -4,7 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { kindOf } from '../../../contract/files.ts';
+import { fileKind } from '../../../contract/files.ts';
 import { longestComment } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { tell } from '../../frame/shell.ts';
@@ -27,7 +27,7 @@ import {
 } from './actions.ts';
 import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
 import { rights } from './rights.ts';
-import { age, counted } from './words.ts';
+import { counted, timeSince } from './words.ts';
 
 /** Whose each text on view is. */
 const owners = new WeakMap<Element, Post>();
@@ -90,7 +90,7 @@ const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html
     ${avatar(post.author)}
     <div class="by">
       <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
-      <time datetime=${post.at.toISOString()}>${age(post.at)}</time>
+      <time datetime=${post.at.toISOString()}>${timeSince(post.at)}</time>
     </div>
     ${options ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
   </header>`;
@@ -104,7 +104,7 @@ const commentOf = (post: Post, comment: Comment) => {
   };
   return html`<li @contextmenu=${held}>
     ${avatar(comment.author)}
-    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${age(comment.at)}</time></div>
+    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.at)}</time></div>
     ${options ? html`<button class="dots" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
   </li>`;
 };
@@ -153,7 +153,7 @@ const actionsOf = (post: Post) => html`
         maxlength=${longestComment} .value=${live(readDraft(draftOf(post)))} @input=${write(post)}>
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
-        post.files.some(({ name }) => ['image', 'video'].includes(kindOf(name)))
+        post.files.some(({ name }) => ['image', 'video'].includes(fileKind(name)))
           ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
           : ''
       }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { age } from './words.ts';
+import { timeSince } from './words.ts';
 
 test('ages are told in the largest unit that fits', () => {
   const minute = 60;
@@ -21,5 +21,5 @@ test('ages are told in the largest unit that fits', () => {
     [400 * day, 'a year'],
     [800 * day, '2 years'],
   ];
-  for (const [seconds, words] of cases) assert.equal(age(new Date(1e12 - seconds * 1000), 1e12), words);
+  for (const [seconds, words] of cases) assert.equal(timeSince(new Date(1e12 - seconds * 1000), 1e12), words);
 });

@@ -9,7 +9,7 @@ const steps: [unit: string, size: number, next: number][] = [
   ['year', 31_557_600, Number.POSITIVE_INFINITY],
 ];
 /** How long ago a moment was: "5 minutes". A clock that runs late makes no future of it. */
-export function age(time: Date, now = serverNow()) {
+export function timeSince(time: Date, now = serverNow()) {
   const seconds = Math.round((now - time.getTime()) / 1000);
   if (seconds < 45) return 'a few seconds';
   for (const [unit, size, next] of steps) {

@@ -27,7 +27,7 @@ const screen: Screen = {
   title: 'Design',
   look: 'website',
   full: true,
-  again: read,
+  refresh: read,
   actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),
   view: () => html`<div class="form">
     ${state.current ? html`<p class="card theme"><b>Theme Name</b> ${state.current} ${icon('check')}</p>` : ''}

@@ -49,7 +49,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     closes,
     edits: true,
     keeps: true,
-    again: meetStored,
+    refresh: meetStored,
     more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
     save: store,
   });
@@ -60,7 +60,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     const before = changesSoFar();
     const record = await ask(section.read(), { quiet: true });
     // What was saved meanwhile is newer, and is read next.
-    if (record && before === changesSoFar()) form.meet(textsOf(record));
+    if (record && before === changesSoFar()) form.takeNewer(textsOf(record));
   }
   const { actions } = section;
   const own = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;

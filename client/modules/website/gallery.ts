@@ -37,7 +37,7 @@ async function showAlbum({ id, name }: Album) {
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {
     const files = list.flatMap(({ name }) => readList(name)).map(received);
-    if (!files.length) return noRows('picture', true, { text: 'No pictures yet' });
+    if (!files.length) return noRows('picture', { text: 'No pictures yet' });
     return html`<ul class="places" aria-label="Pictures">${files.map(
       (one, at) => html`<li class="picture-place">
         <button aria-label="Picture ${at + 1}" @click=${() => openPictures(files, one)}>${thumbnail(one.file.id)}</button>
@@ -49,7 +49,7 @@ async function showAlbum({ id, name }: Album) {
     look: 'website',
     full: true,
     actions: () => [{ label: 'Add Images', run: add }],
-    again: pictures.refresh,
+    refresh: pictures.refresh,
     view: () => pictures.view(tiles),
   };
   if (await pictures.open(read)) go(album);
@@ -74,7 +74,7 @@ const gallery: Screen = {
   look: 'website',
   full: true,
   /** An album's first picture stands for it. */
-  again: albums.refresh,
+  refresh: albums.refresh,
   view: albums.view,
 };
 export async function showGallery() {

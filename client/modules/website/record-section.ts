@@ -83,7 +83,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     look: 'website',
     full: true,
     actions: () => [{ label: `Add ${one}`, icon: 'plus', run: create }],
-    again: records.refresh,
+    refresh: records.refresh,
     view: () =>
       html`${section.above?.()}${records.view(row, {
         label: title,

@@ -41,7 +41,7 @@ const list = (title: string, sections: readonly Section[], above: () => unknown 
   look: 'website',
   full: true,
   /** A reply that was lost told of no new ticks. */
-  again: () => unnoticed(loadTicks),
+  refresh: () => unnoticed(loadTicks),
   view: () =>
     html`${above()}<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>

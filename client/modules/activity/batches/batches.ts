@@ -71,7 +71,7 @@ async function openCourse(course: Class) {
         },
       ),
     // What was saved there shows here.
-    again: batches.refresh,
+    refresh: batches.refresh,
   });
 }
 

@@ -14,7 +14,7 @@ const rule = money(1, 12);
 export const firstFees = [
   { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, when },
   { name: 'fee', label: 'Fee', kind: 'amount', rule, when },
-  { name: 'total', label: 'Total', kind: 'fixed', of: total, when },
+  { name: 'total', label: 'Total', kind: 'fixed', computed: total, when },
   { name: 'paid', label: 'Paid', kind: 'amount', rule, when },
   { ...wayOfPaying, when },
   { name: 'note', label: 'Remark', rule: text(0, 50), when },

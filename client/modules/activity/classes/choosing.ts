@@ -87,7 +87,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
     look: 'choosing',
     purpose,
     // Some may have been added, and what is counted may have changed.
-    again: () => (list === '2' && classes.rows.length) || classes.refresh(),
+    refresh: () => (list === '2' && classes.rows.length) || classes.refresh(),
     view: () =>
       classes.view(
         one =>

@@ -56,7 +56,7 @@ const classes = createNames<Named>({
           label: 'Master Class',
           kind: 'select',
           start: () => '',
-          of: ({ name = '', level }) => level || String(masterClassOf(name)),
+          computed: ({ name = '', level }) => level || String(masterClassOf(name)),
           options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
         },
       ]

@@ -51,5 +51,5 @@ export async function openClass(of: Named, lists: Lists) {
     const newer = await read(of.id);
     if (newer) state.overview = newer;
   }
-  go({ title: of.name, again, view: () => view(of, state.overview, lists) });
+  go({ title: of.name, refresh: again, view: () => view(of, state.overview, lists) });
 }

@@ -5,7 +5,7 @@ import { connection } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows, notLoaded } from '../../../kit/no-rows.ts';
+import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
 import { current, type DriveRow, drive, openFolder } from './open-folder.ts';
 
@@ -37,7 +37,7 @@ const removal = (file: Attachment) => {
 };
 
 const none = () =>
-  drive.failed && connection.online ? notLoaded(() => openFolder(drive.path)) : noRows('folder', !!drive.rows);
+  drive.failed && connection.online ? notLoaded(() => openFolder(drive.path)) : noRowsYet('folder', !!drive.rows);
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;

@@ -1,7 +1,7 @@
 /** One feed item as a card: its kind, how long ago, its text or report, its files. */
 import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
-import { kindOf, mayBeMarkup } from '../../../../contract/services/feed.ts';
+import { mayBeMarkup, newsKind } from '../../../../contract/services/feed.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
 import { fullTime, serverTime, timeAgo } from '../../../kit/dates.ts';
@@ -40,7 +40,7 @@ function card({ time: sent, title, files: list }: FeedRow, heading: string, cont
   const files = readFeedList(list);
   const time = serverTime(sent);
   return html`<li class="card">
-    <span class="kind tone" style=${hueOf(kindOf(title))}>${icon(iconOf(title))}</span>
+    <span class="kind tone" style=${hueOf(newsKind(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
         <time datetime=${sent.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
@@ -50,7 +50,7 @@ function card({ time: sent, title, files: list }: FeedRow, heading: string, cont
 }
 
 export const feedCard = (row: FeedRow) => {
-  const kind = kindOf(row.title);
+  const kind = newsKind(row.title);
   return card(
     row,
     kind,

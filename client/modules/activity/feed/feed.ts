@@ -14,7 +14,7 @@ import { sql } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { onView } from '../../../kit/focus.ts';
 import type { IconName } from '../../../kit/icons.ts';
-import { noRows, notLoaded } from '../../../kit/no-rows.ts';
+import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
@@ -133,7 +133,7 @@ export function showKind(kind: string) {
 }
 
 const none = (drawing: IconName) =>
-  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRows(drawing, state.asked);
+  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRowsYet(drawing, state.asked);
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind

@@ -1,5 +1,5 @@
 /** The icon of a feed item tells its kind; kinds that nobody knows yet get the bell. */
-import { kindOf } from '../../../../contract/services/feed.ts';
+import { newsKind } from '../../../../contract/services/feed.ts';
 import type { IconName } from '../../../kit/icons.ts';
 
 const icons: Record<string, IconName> = {
@@ -27,4 +27,4 @@ const icons: Record<string, IconName> = {
   Ticket: 'ticket',
   Examination: 'learn',
 };
-export const iconOf = (title: string): IconName => icons[kindOf(title)] ?? 'bell';
+export const iconOf = (title: string): IconName => icons[newsKind(title)] ?? 'bell';

@@ -1,6 +1,6 @@
 /** The kinds of news by which a feed can be read: those of which the account has any. */
 import { html } from 'lit-html';
-import { kindOf } from '../../../../contract/services/feed.ts';
+import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
 
 const fees = ['Unbilled Transaction', 'Service Withdrawn', 'New Product Registered', 'New Service Registration'];
@@ -22,7 +22,7 @@ const kinds: Record<string, string[]> = {
 export const wordsOf = (kind: string) => kinds[kind] ?? [];
 
 export function kindsIn(titles: readonly string[]) {
-  const known = [...new Set(titles.map(kindOf))];
+  const known = [...new Set(titles.map(newsKind))];
   return Object.keys(kinds).filter(kind => known.some(title => wordsOf(kind).some(word => title.startsWith(word))));
 }
 

@@ -167,7 +167,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
   propose();
   go({
     ...entry,
-    again: readBalance,
+    refresh: readBalance,
     view: () =>
       html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: state.balance })}${entry.view()}`,
   });

@@ -35,7 +35,7 @@ async function showBalances(place: Place) {
     purpose: 'Who pays, and what each owes',
     look: 'fees',
     /** Somebody may have paid. */
-    again: () => students.refresh(),
+    refresh: () => students.refresh(),
     view: () =>
       students.view(
         student =>

@@ -39,7 +39,7 @@ async function showCollections(place: Place) {
             ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
                 recordRow({ title: dateText(day), end: html`<b class="figure">${amount(sum)}</b>` }),
               )}</ul>`
-            : noRows('money', true, { text: 'Nothing came in this month' })
+            : noRows('money', { text: 'Nothing came in this month' })
         }`;
     },
   });

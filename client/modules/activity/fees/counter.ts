@@ -199,7 +199,7 @@ export async function receiveFee(student: Student) {
   go({
     ...entry,
     // A colleague may have received the fees meanwhile, or charged others.
-    again: readAgain,
+    refresh: readAgain,
     view: () => html`
       ${payerCard(student, {
         label: 'Payable Amount',

@@ -90,7 +90,7 @@ const dues: Screen = {
   stays: true,
   actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
   /** Somebody may have paid. */
-  again: () => owing.refresh(),
+  refresh: () => owing.refresh(),
   view: () =>
     owing.view(
       student =>

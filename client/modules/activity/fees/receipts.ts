@@ -162,7 +162,7 @@ export async function showReceipts(student?: Student) {
     look: 'fees',
     stays: true,
     // The one before a cancelled one can be the last one now.
-    again: read,
+    refresh: read,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${listOf(state.receipts, receiptRow, {
         label: 'Receipts',

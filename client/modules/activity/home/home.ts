@@ -127,7 +127,7 @@ export const home: Screen = {
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
   /** What was done there counts here. */
-  again: () => isStudent || refreshInstitute(),
+  refresh: () => isStudent || refreshInstitute(),
   view() {
     const open = openTab();
     return html`

@@ -65,6 +65,6 @@ export function accessOf(owner: string, access: string | null): Part {
       )}</div>`,
     actions: () => [{ label: 'Save', run: save }],
     unsaved: isChanged,
-    leave: () => leaveUnsaved(isChanged),
+    mayLeave: () => leaveUnsaved(isChanged),
   };
 }

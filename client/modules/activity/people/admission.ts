@@ -81,7 +81,7 @@ export async function admitTo(place: Place) {
         openAdmitted = await (isSchool ? admitToSchool : admitToBatch)(place, entry);
         return !!openAdmitted;
       },
-      left: () => {
+      afterLeaving: () => {
         void openAdmitted?.();
       },
     }),

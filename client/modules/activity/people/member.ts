@@ -34,7 +34,7 @@ export const portrait = ({ id, name, photo }: Pictured, module: string, changed:
     })}</div>`;
 
 /** What a tab shows; its actions stand at the foot of the screen. */
-export type Part = Pick<Screen, 'view' | 'actions' | 'leave' | 'unsaved'>;
+export type Part = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'unsaved'>;
 interface MemberScreen {
   title: string;
   top(): TemplateResult;
@@ -54,9 +54,9 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
         state.tab = tab;
       })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${open().view()}</div>`,
     unsaved: () => Object.values(parts).some(part => part.unsaved?.()),
-    async leave() {
+    async mayLeave() {
       for (const part of Object.values(parts)) {
-        if (!((await part.leave?.()) ?? true)) return false;
+        if (!((await part.mayLeave?.()) ?? true)) return false;
       }
       return true;
     },

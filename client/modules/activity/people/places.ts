@@ -90,7 +90,7 @@ export async function choosePlace(
     title,
     look: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
-    again: () => refreshPlaces(list),
+    refresh: () => refreshPlaces(list),
     view() {
       const offered = places.all.filter(({ earlier }) => all || !earlier);
       return listOf(whole ? classesOf(offered) : offered, place => placeRow(place, choose), {

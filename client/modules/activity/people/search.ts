@@ -65,8 +65,8 @@ export function searchPeople(open = toProfile) {
       view() {
         const { found } = state;
         if (!found)
-          return noRows('search', true, { text: 'Find students and staff', hint: 'Two letters of a name are enough.' });
-        if (!found.length) return noRows('search', true);
+          return noRows('search', { text: 'Find students and staff', hint: 'Two letters of a name are enough.' });
+        if (!found.length) return noRows('search');
         return html`${list(
           'Employee List',
           found.filter(one => !isStudent(one)),

@@ -57,7 +57,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
     const ends = isHere();
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
     // Details and rights that were changed and not saved would be gone.
-    if (!(await screen.leave!())) return;
+    if (!(await screen.mayLeave!())) return;
     if (!(await ask(server.endMember({ id, ends, role: 'E' }), { done: texts.updated }))) return;
     // Who comes into a list stands at its end.
     staff.remove(before);
@@ -140,7 +140,7 @@ function addColleague() {
         staff.add(added);
         return true;
       },
-      left: () => {
+      afterLeaving: () => {
         if (added) void openColleague(added);
       },
     }),

@@ -69,7 +69,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
     get firm() {
       return state.done || state.at < 1;
     },
-    leave() {
+    mayLeave() {
       state.at--;
       return false;
     },

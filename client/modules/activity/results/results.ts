@@ -42,7 +42,7 @@ function show(title: string, panels: readonly Panel[], none: string) {
     view: () =>
       panels.length
         ? html`<ul class="list" aria-label=${title}>${panels.map(row)}</ul>`
-        : noRows('ledger', true, { text: none }),
+        : noRows('ledger', { text: none }),
   });
 }
 

@@ -96,7 +96,7 @@ const screen: Screen = {
   full: true,
   actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(adding) }],
   /** Somebody may have got on or off. */
-  again: () => routes.refresh(),
+  refresh: () => routes.refresh(),
   view: () =>
     routes.view(routeRow, {
       label: 'Routes',

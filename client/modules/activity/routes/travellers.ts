@@ -103,7 +103,7 @@ async function chooseStudents(route: string, place: string) {
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     unsaved: boarding.isChanged,
-    leave: () => leaveUnsaved(boarding.isChanged),
+    mayLeave: () => leaveUnsaved(boarding.isChanged),
     view: () => boarding.view(),
   });
 }

@@ -132,14 +132,14 @@ export function promoteStudents() {
       choice.source && !laterThan(choice.source).length ? 'No session follows this one yet: add it first' : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Who has gone on is not offered again, whoever promoted them.
-    again: () => showWaiting(choice, choice.source),
-    leave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
+    refresh: () => showWaiting(choice, choice.source),
+    mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${
       choice.from?.length
         ? html`<ul aria-label="Sections">${choice.from.map(place => placeRow(choice, place))}</ul>`
-        : choice.from && noRows('people', true, { text: 'Nobody is left to promote' })
+        : choice.from && noRows('people', { text: 'Nobody is left to promote' })
     }
     ${form.fields(['charges'])}</div>`,
   });

@@ -36,7 +36,7 @@ const screen = formScreen({
   form,
   button: 'Send',
   keeps: true,
-  again: read,
+  refresh: read,
   async save({ title, text }) {
     const sender = `${name}@${[account.className, account.sectionName].filter(Boolean).join('-')}`;
     const saved = await ask(

@@ -5,7 +5,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { plusDays } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { noRowsYet } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { institute, loadDay, loadWeek, may } from '../institute.ts';
@@ -55,7 +55,7 @@ const slots: Screen = {
             )}</ul>`
           : institute.day
             ? html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`
-            : noRows('learn', false)
+            : noRowsYet('learn', false)
       }`;
   },
 };

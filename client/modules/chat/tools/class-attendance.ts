@@ -145,8 +145,8 @@ function createScreen(
     purpose: () =>
       sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
     actions: () => [{ label: 'Save', run: save }],
-    leave: today.leave,
-    left: today.left,
+    mayLeave: today.leave,
+    afterLeaving: today.left,
     view() {
       if (isSchool) return peopleView();
       const rows = () => (today.state.loaded ? peopleView() : state.failed ? notLoaded(loadLesson) : '');

@@ -203,7 +203,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     alone: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, above: grid.state.open }],
-    leave,
+    mayLeave: leave,
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? beside() : [])}`,
   };

@@ -141,8 +141,8 @@ function createScreen(group: Group) {
     purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
     // Who only reads a report saves nothing: today's boxes are out of sight there.
     actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
-    leave: today.leave,
-    left: today.left,
+    mayLeave: today.leave,
+    afterLeaving: today.left,
     view() {
       const { tab } = state;
       const tabs: Tab[] = checksIn() ? ['Take Attendance', 'In/Out', 'Summary'] : ['Take Attendance', 'Summary'];

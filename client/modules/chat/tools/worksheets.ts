@@ -139,7 +139,7 @@ export async function showWorksheets(group: Group) {
     ],
     view: () =>
       html`${periodBar(state.month, load)}${
-        list.state.days.length ? list.view(details) : noRows('worksheet', true, { text: 'No Records Found' })
+        list.state.days.length ? list.view(details) : noRows('worksheet', { text: 'No Records Found' })
       }`,
   });
 }

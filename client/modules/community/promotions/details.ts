@@ -40,7 +40,7 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
           const call = update({ ...values, id, changed: form.changed(), seen: form.seen() });
           const saved = await page.save(call, texts.updated);
           const newer = !saved && all(page)?.find(one => one.id === id);
-          if (newer) form.meet(fieldsOf(newer));
+          if (newer) form.takeNewer(fieldsOf(newer));
           return saved;
         },
       }),
@@ -97,7 +97,7 @@ export const detailsView = (page: Page, isOwn: boolean) =>
             <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(page, one.heading, one) : ''}</div>
             ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
-      : noRows('notice', true, { text: 'No details yet' }),
+      : noRows('notice', { text: 'No details yet' }),
   );
 export const contactsView = (page: Page, isOwn: boolean) =>
   page.content.view(({ contacts }) =>
@@ -109,5 +109,5 @@ export const contactsView = (page: Page, isOwn: boolean) =>
             ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
             ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,
         )}</ul>`
-      : noRows('phone', true, { text: 'No contacts yet' }),
+      : noRows('phone', { text: 'No contacts yet' }),
   );

@@ -40,7 +40,7 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
 });
 
 type Form = ReturnType<typeof createPromotionForm>;
-type Saving = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'left'>;
+type Saving = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
 function open(form: Form, saving: Saving) {
   const fields = formScreen({ ...saving, look: 'promoting', form, closes: true });
   go({
@@ -68,7 +68,7 @@ export function addPromotion(next: (made: { id: string }) => unknown) {
       keep({ ...entered, id: made, branch: account.branch, published: false });
       return true;
     },
-    left: () => {
+    afterLeaving: () => {
       if (made) next({ id: made });
     },
   });
@@ -84,7 +84,7 @@ export function changePromotion(promotion: PromotionRow) {
       const saved = await save(call, texts.updated);
       if (saved) change(id, entered);
       const newer = !saved && state.promotions.find(one => one.id === id);
-      if (newer) form.meet(fieldsOf(newer));
+      if (newer) form.takeNewer(fieldsOf(newer));
       return saved;
     },
   });

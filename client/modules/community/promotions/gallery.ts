@@ -24,7 +24,7 @@ async function remove({ id: promotion, save }: Page, file: string) {
 
 export const galleryView = (page: Page, isOwn: boolean) =>
   page.content.view(({ pictures: shown }) => {
-    if (!shown.length) return noRows('picture', true, { text: 'No pictures yet' });
+    if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
     const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
     if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { auto: true })}</div>`;
     return html`<ul class="cards">${pictures.map(

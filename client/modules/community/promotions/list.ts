@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton } from '../../../kit/screens.ts';
-import { bears } from '../../../kit/search.ts';
+import { nameContains } from '../../../kit/search.ts';
 import { initialRow } from '../initial-row.ts';
 import { state } from '../records.ts';
 import { rights } from '../rights.ts';
@@ -23,11 +23,11 @@ const row = (promotion: PromotionRow) => {
   })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
 };
 export const promotionList = (filter: string) => {
-  const all = state.promotions.filter(({ heading }) => bears(heading, filter));
+  const all = state.promotions.filter(({ heading }) => nameContains(heading, filter));
   if (all.length) return html`<ul class="list">${repeat(all, ({ id }) => id, row)}</ul>`;
   const none = {
     text: 'No promotions yet',
     ...(rights.manages && { hint: 'A promotion is a banner on the first screen, with a page behind it.' }),
   };
-  return noRows('notice', true, filter ? {} : none);
+  return noRows('notice', filter ? {} : none);
 };

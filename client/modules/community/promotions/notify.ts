@@ -6,7 +6,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { age } from '../words.ts';
+import { timeSince } from '../words.ts';
 import type { Page } from './open-promotion.ts';
 import { server } from './records.ts';
 
@@ -38,7 +38,7 @@ export function createMessage({ id: promotion, content }: Page) {
         ({ notes }) =>
           html`<ul class="cards">${notes.map(
             ({ text, time }) =>
-              html`<li class="card">${richText(text, { markup: true })}<small>${age(serverTime(time))} ago</small></li>`,
+              html`<li class="card">${richText(text, { markup: true })}<small>${timeSince(serverTime(time))} ago</small></li>`,
           )}</ul>`,
       )}`,
   };

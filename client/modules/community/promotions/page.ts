@@ -56,7 +56,7 @@ function screenOf(page: Page): Screen {
     },
     view() {
       const { promotion, runs, names, tab } = shown();
-      if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
+      if (!promotion) return noRows('notice', { text: 'This promotion is no longer there.' });
       return html`${banner(promotion)}
       ${
         promotion.published

@@ -10,12 +10,12 @@ import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { linkVideo, still, watchOutside } from '../../../kit/videos.ts';
 import { rights } from '../rights.ts';
-import { age } from '../words.ts';
+import { timeSince } from '../words.ts';
 import { play } from './player.ts';
 import { server } from './server.ts';
 import { share } from './share.ts';
 
-const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
+const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 const places = { published: 'W', website: 'WB' } as const;
 
 function createCategory({ id: category, name, audience, video: last }: VideoCategory) {

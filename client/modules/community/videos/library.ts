@@ -51,7 +51,7 @@ function write(category?: VideoCategory) {
           async failed() {
             await categories.refresh();
             const newer = categories.rows.find(one => one.id === id);
-            if (newer) form.meet(fieldsOf(newer));
+            if (newer) form.takeNewer(fieldsOf(newer));
           },
         });
       },
@@ -88,7 +88,7 @@ const screen: Screen = {
   actions: () => (rights.manages ? [{ label: 'Add', run: () => write() }] : []),
   view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
   // Videos were added or watched, or a category was saved.
-  again: () => {
+  refresh: () => {
     void categories.refresh();
   },
 };

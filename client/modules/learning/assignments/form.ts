@@ -10,7 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { bears, searchBox } from '../../../kit/search.ts';
+import { nameContains, searchBox } from '../../../kit/search.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
@@ -117,7 +117,7 @@ const form = createForm([
     label: 'Students',
     kind: 'several',
     options: () =>
-      WEB ? lists.students?.map(one => ({ ...one, hidden: !bears(one.label, search.student) })) : lists.students,
+      WEB ? lists.students?.map(one => ({ ...one, hidden: !nameContains(one.label, search.student) })) : lists.students,
     check: wanted('Please select at least one student'),
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
@@ -126,7 +126,7 @@ const form = createForm([
 function takeFound(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
-  const found = search.student.trim() && lists.students?.find(({ label }) => bears(label, search.student));
+  const found = search.student.trim() && lists.students?.find(({ label }) => nameContains(label, search.student));
   if (!found) return;
   const chosen = new Set([...picked(form.values.students), found.value]);
   form.write('students', [...chosen].join());
@@ -209,7 +209,7 @@ export function change(row: AssignmentRow, show: (due: string) => unknown) {
           done: texts.updated,
           async failed() {
             const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
-            if (newer) fields.meet(fieldsOf(newer));
+            if (newer) fields.takeNewer(fieldsOf(newer));
           },
         });
         if (reply) void show(values.due);

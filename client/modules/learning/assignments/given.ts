@@ -86,7 +86,7 @@ const list: Screen = {
       table: WEB && { columns, open },
       none: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
     })}`,
-  left: () => {
+  afterLeaving: () => {
     void loadStats();
   },
 };

@@ -132,7 +132,7 @@ const list: Screen = {
           : {}),
       },
     })}`,
-  left: () => {
+  afterLeaving: () => {
     void loadStats();
   },
 };

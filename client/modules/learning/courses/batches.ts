@@ -64,7 +64,7 @@ async function openSubject(batch: Batch, subject: Subject) {
   go({
     title: subject.name,
     full: true,
-    again: reload,
+    refresh: reload,
     view: () => tabs.view({ batch, subject, tests: state.tests }),
   });
 }
@@ -81,7 +81,7 @@ async function openBatch(batch: Batch) {
     view: () =>
       subjects.length
         ? html`<ul class="list" aria-label="Subjects">${subjects.map(subject => lead(subject.name, () => openSubject(batch, subject)))}</ul>`
-        : noRows('book', true, { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
+        : noRows('book', { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
   });
 }
 
@@ -94,7 +94,7 @@ const batchesView = () =>
           ({ id }) => id,
           batch => lead(nameOf(batch), () => openBatch(batch)),
         )}</ul>`
-      : noRows('people', true, { text: 'No batches yet' }),
+      : noRows('people', { text: 'No batches yet' }),
   );
 /** They are read whenever the home is, and when somebody turns to them again. */
 export function loadBatches() {

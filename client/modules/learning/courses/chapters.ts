@@ -13,7 +13,7 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { go } from '../../../kit/screens.ts';
-import { bears, searchBox } from '../../../kit/search.ts';
+import { nameContains, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
@@ -109,17 +109,17 @@ function createChapters(
     row(chapter, at, () => open(chapter), isStudent ? '' : names.options(chapter));
   const list = ({ chapters }: Content) => {
     if (!chapters.length) {
-      return noRows('book', true, {
+      return noRows('book', {
         text: 'No chapters yet',
         hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
       });
     }
-    const shown = chapters.filter(({ name }) => bears(name, state.search));
+    const shown = chapters.filter(({ name }) => nameContains(name, state.search));
     return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length
         ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, rowOf)}</ul>`
-        : noRows('search', true)
+        : noRows('search')
     }`;
   };
   return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
@@ -169,7 +169,7 @@ export async function openSubject(subject: Subject) {
           },
           reload: content.refresh,
         })}</div>`,
-      left() {
+      afterLeaving() {
         if (isStudent) tell('switchCover', 'ova');
         else if (content.changed) void refreshSubjects();
       },

@@ -35,7 +35,7 @@ function edit(edited: ChapterFile) {
       return content.save(courses.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
         failed() {
           const newer = content.value?.files.find(one => one.id === id);
-          if (newer && screenOnTop() === screen) form.meet(fieldsOf(newer));
+          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
     },
@@ -78,6 +78,6 @@ export const filesView = () =>
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>
               <ul class="cards" aria-label=${tag}>${repeat(files, ({ id }) => id, row)}</ul>`,
           )
-        : noRows('file', true, { text: 'No files yet' })
+        : noRows('file', { text: 'No files yet' })
     }`;
   });

@@ -71,7 +71,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
     title,
     look: 'import',
     actions: () => [{ label: 'Save', run: save }],
-    leave: () => leaveUnsaved(() => chosenRows().length > 0),
+    mayLeave: () => leaveUnsaved(() => chosenRows().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         ${select({
           id: 'import-class',
@@ -82,11 +82,11 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
         })}</div></div>
       ${
         !state.classes.length
-          ? noRows('book', true, { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' })
+          ? noRows('book', { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' })
           : state.found
             ? state.rows.length
               ? view(state.rows, state.found as Found)
-              : noRows('check', true, { text: 'All done for this class' })
+              : noRows('check', { text: 'All done for this class' })
             : ''
       }`,
   };

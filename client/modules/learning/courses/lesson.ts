@@ -61,7 +61,7 @@ const screen: Screen = {
       ...state.lesson!,
       reply: content.value,
     })}</div>`,
-  left: () => state.lesson!.left(content.changed),
+  afterLeaving: () => state.lesson!.left(content.changed),
 };
 const addTopics = async () => (await import('./topics.ts')).showTopics();
 

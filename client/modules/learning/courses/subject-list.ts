@@ -7,7 +7,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
-import { bears, searchBox } from '../../../kit/search.ts';
+import { nameContains, searchBox } from '../../../kit/search.ts';
 import { select } from '../../../kit/select.ts';
 import type { Written } from '../../../remote/client.ts';
 import { colourOf, countsOf } from '../colours.ts';
@@ -97,12 +97,12 @@ function filters(list: readonly Subject[]) {
     }</div>`;
 }
 const isShown = ({ name, authors, classes }: Subject) =>
-  (bears(name, narrowed.search) || bears(authors, narrowed.search)) &&
+  (nameContains(name, narrowed.search) || nameContains(authors, narrowed.search)) &&
   (!narrowed.class || namesOf(classes).includes(narrowed.class));
 
 function written(list: readonly Subject[]) {
   if (!list.length) {
-    return noRows('book', true, {
+    return noRows('book', {
       text: 'No subjects yet',
       hint: managesCourses()
         ? 'Add the first one below, then say which classes study it and who writes it.'
@@ -113,7 +113,7 @@ function written(list: readonly Subject[]) {
   return html`${filters(list)}${
     shown.length
       ? html`<ul class="list" aria-label="Subjects">${repeat(shown, ({ id }) => id, row)}</ul>`
-      : noRows('search', true)
+      : noRows('search')
   }`;
 }
 const subjectsView = () =>
@@ -121,7 +121,7 @@ const subjectsView = () =>
     ? html`<h2 class="section">Your Subjects</h2>${subjects.view(list =>
         list.length
           ? html`<ul class="tiles" aria-label="Your Subjects">${list.map(tile)}</ul>`
-          : noRows('book', true, { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
+          : noRows('book', { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
     : html`${subjects.view(written)}${managesCourses() ? names.adding() : ''}`;
 /** They are read whenever the home is, and when somebody turns to them again. */

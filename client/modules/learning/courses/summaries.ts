@@ -35,7 +35,7 @@ function write(edited?: Summary) {
       return content.save(call, {
         failed() {
           const newer = content.value?.summaries.find(one => one.id === id);
-          if (newer && screenOnTop() === screen) form.meet(fieldsOf(newer));
+          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
     },
@@ -71,6 +71,6 @@ export const summariesView = () =>
       html`${addButton('Add Summary', () => write())}${
         summaries.length
           ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ id }) => id, block)}</ul>`
-          : noRows('book', true, { text: 'No summaries yet' })
+          : noRows('book', { text: 'No summaries yet' })
       }`,
   );

@@ -5,7 +5,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
-import { bears, searchBox } from '../../../kit/search.ts';
+import { nameContains, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
 import { createKeptReading } from '../reading.ts';
@@ -26,15 +26,15 @@ export function showTopicList({ id, key }: { id: string; key: string }, title = 
   });
   go({
     title,
-    left,
+    afterLeaving: left,
     full: !isStudent,
     view: () => html`<div class="coloured" style=${colourOf(colour)}>
       ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
       ${topics.view(list => {
-        const shown = list.filter(({ name }) => bears(name, state.search));
+        const shown = list.filter(({ name }) => nameContains(name, state.search));
         return shown.length
           ? html`<ul class="list" aria-label="Topics">${shown.map(row)}</ul>`
-          : noRows('search', true, list.length ? {} : { text: 'No topics yet' });
+          : noRows('search', list.length ? {} : { text: 'No topics yet' });
       })}</div>`,
   });
 }

@@ -5,7 +5,7 @@ import type { Topic } from '../../../../contract/services/courses.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { bears, searchBox } from '../../../kit/search.ts';
+import { nameContains, searchBox } from '../../../kit/search.ts';
 import { createNaming } from '../naming.ts';
 import { content, openKey } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -25,17 +25,17 @@ const row = (topic: Topic) => html`<li class="record wide">
 
 function list({ topics }: { topics: readonly Topic[] }) {
   if (!topics.length) {
-    return noRows('ledger', true, {
+    return noRows('ledger', {
       text: 'No topics yet',
       hint: 'Summaries, files, videos and questions can say which topic they are about.',
     });
   }
-  const shown = topics.filter(({ name }) => bears(name, state.search));
+  const shown = topics.filter(({ name }) => nameContains(name, state.search));
   return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length
         ? html`<ul class="list" aria-label="Topics">${repeat(shown, ({ id }) => id, row)}</ul>`
-        : noRows('search', true)
+        : noRows('search')
     }`;
 }
 const screen: Screen = {

@@ -180,8 +180,8 @@ const screen: Screen = {
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
   unsaved: isBegun,
-  leave: () => leaveUnsaved(isBegun),
-  left() {
+  mayLeave: () => leaveUnsaved(isBegun),
+  afterLeaving() {
     visit.abort();
     visit = new AbortController();
     // What hangs may have to be saved again.

@@ -9,7 +9,7 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addressOf, linkVideo, still } from '../../../kit/videos.ts';
-import { age } from '../questions/words.ts';
+import { todayOrAgo } from '../questions/words.ts';
 import { content, openKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { addButton } from './summaries.ts';
@@ -57,7 +57,7 @@ const options = (video: Video) =>
 
 /** What was added just now is "now" for the staff, who see it appear. */
 const added = ({ time }: Video) =>
-  !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : age(time);
+  !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
 const tile = (video: Video) => html`<li class="card clip">
   <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${still(video.picture)}</a>
   <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
@@ -69,6 +69,6 @@ export const videosView = () =>
       html`${addButton('Add Video', () => link())}${
         videos.length
           ? html`<ul class="cards" aria-label="Videos">${repeat(videos, ({ id }) => id, tile)}</ul>`
-          : noRows('play', true, { text: 'No videos yet' })
+          : noRows('play', { text: 'No videos yet' })
       }`,
   );

@@ -125,9 +125,9 @@ export async function chooseStudents(pair: Pair, known: Class | undefined) {
     look: 'applicable',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    leave: () => leaveUnsaved(() => isChanged(choice)),
+    mayLeave: () => leaveUnsaved(() => isChanged(choice)),
     // Whoever has taken a tick back after a lost reply has something to save again.
-    again: async () => Object.assign(choice, await read()),
+    refresh: async () => Object.assign(choice, await read()),
     view: () => choiceView(choice),
   });
 }

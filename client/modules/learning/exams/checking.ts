@@ -117,7 +117,7 @@ function table(open: Open, rows: readonly CheckingRow[]) {
               : { 'Adm. No': row => row.admission, Checked: row => row.checked, Scored: scoreOf }),
             '': tools,
           })
-        : noRows('people', true, { text: 'No students in this section' })
+        : noRows('people', { text: 'No students in this section' })
     }`;
 }
 /** The sections of the exam, each with the label of its class. */
@@ -152,11 +152,11 @@ export function openChecking(exam: ExamRow, changed: () => unknown) {
       ${
         state.section
           ? answers.view(rows => table(open, rows))
-          : noRows('people', true, { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
+          : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
     // Marks were saved meanwhile.
-    again: refresh,
-    left: () => {
+    refresh: refresh,
+    afterLeaving: () => {
       void changed();
     },
   });

@@ -241,13 +241,13 @@ const screen: Screen = {
   look: 'drawing',
   full: true,
   unsaved: isChanged,
-  async leave() {
+  async mayLeave() {
     // The first step back puts the pen away.
     if (state.draws) state.draws = state.chooses = false;
     else return mayLeave();
     return false;
   },
-  left() {
+  afterLeaving() {
     gallery?.destroy();
     gallery = undefined;
   },

@@ -114,7 +114,7 @@ const tools = (paper: OpenPaper) => ({
 });
 function view(paper: OpenPaper, mayChange: boolean) {
   if (!paper.sections.length) {
-    return noRows('worksheet', true, {
+    return noRows('worksheet', {
       text: 'This paper is empty',
       hint: mayChange ? 'It begins with a section, such as "Part A".' : '',
     });
@@ -140,7 +140,7 @@ export async function openPaper(exam: ExamRow) {
     title: titleOf(exam),
     look: 'exam-paper',
     full: true,
-    again: reload,
+    refresh: reload,
     actions: () =>
       mayChange
         ? [

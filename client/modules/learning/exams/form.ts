@@ -25,7 +25,7 @@ const form = createForm([
       lastKind = kind;
     },
     options: labelled({ exam: 'Exam', practice: 'Practice' }),
-    was: { E: 'exam', P: 'practice' },
+    formerValues: { E: 'exam', P: 'practice' },
   },
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },
   {
@@ -83,7 +83,7 @@ export function addExam(reload: () => unknown, show: (day: string) => unknown, s
         return made;
       },
       // Who sits it comes next, over the list.
-      left() {
+      afterLeaving() {
         if (!made) return;
         const { key, day } = made;
         void show(day);

@@ -161,6 +161,6 @@ function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sect
               isStem(question) ? '' : html`${given(sheet, question, label)}${marking(sheet, question, label)}`,
             isShown: ({ question }) => shown.has(question.id) || (tab === 'All' && isStem(question)),
           })
-        : noRows('check', true, { text: tab === 'Unchecked' ? 'Everything is checked' : 'Nothing here yet' })
+        : noRows('check', { text: tab === 'Unchecked' ? 'Everything is checked' : 'Nothing here yet' })
     }`;
 }

@@ -94,7 +94,7 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   const list = () =>
     state.pairs.length
       ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
-      : noRows('people', true, {
+      : noRows('people', {
           text: 'Nobody sits this exam yet',
           hint: state.classes.length
             ? 'Add a class and its subject.'
@@ -106,10 +106,10 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
     title: 'Add/Edit Participant',
     full: true,
     actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
-    again: load,
+    refresh: load,
     view: () => html`${list()}
       <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
-    left: () => {
+    afterLeaving: () => {
       void left(goesOn);
     },
   };

@@ -59,7 +59,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       kind: 'choice',
       start: 'words',
       options: labelled({ options: 'Objective', words: 'Subjective' }),
-      was: { O: 'options', S: 'words' },
+      formerValues: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
     // Drawn below: the texts of the options as a list, and the place of the right one.

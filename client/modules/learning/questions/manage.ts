@@ -71,7 +71,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
     look: 'choose-primary',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    leave: () => leaveUnsaved(() => choice.primary !== question.primaryId),
+    mayLeave: () => leaveUnsaved(() => choice.primary !== question.primaryId),
     view: () => html`
       <p class="about">Which question was asked before "${question.text}"?</p>
       ${others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}

@@ -8,7 +8,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { type ListLooks, listOf } from '../../../kit/list.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { optionsButton } from '../../../kit/screens.ts';
-import { age, shortCount } from './words.ts';
+import { shortCount, todayOrAgo } from './words.ts';
 
 export const service = serviceOf(questionService);
 
@@ -18,7 +18,7 @@ export const counted = ({ answers, views }: QuestionRow) =>
 /** Who asked is for the staff. */
 export function askedLine({ time, author, place }: QuestionRow) {
   if (!time) return 'asked few days ago';
-  return `asked ${age(time)}${isStudent ? '' : ` - ${author}${place ? ` (${place})` : ''}`}`;
+  return `asked ${todayOrAgo(time)}${isStudent ? '' : ` - ${author}${place ? ` (${place})` : ''}`}`;
 }
 export const tagsOf = ({ topics }: QuestionRow) =>
   readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
@@ -32,7 +32,7 @@ function answerLine(question: QuestionRow) {
   const accepted = readAccepted(question.accepted);
   return accepted
     ? html`<p class="told"><b>Answer - </b>${richText(accepted.text)}</p>
-        <p class="by"> - ${accepted.author} <time>${age(accepted.time)}</time></p>`
+        <p class="by"> - ${accepted.author} <time>${todayOrAgo(accepted.time)}</time></p>`
     : html`<p class="told unanswered">No answer yet</p>`;
 }
 

@@ -26,7 +26,7 @@ import { writeAnswer } from './answer.ts';
 import { keepThread, keptThread, type Thread } from './cache.ts';
 import { lineToSend } from './line.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
-import { age } from './words.ts';
+import { todayOrAgo } from './words.ts';
 
 const empty = {
   /** The first of them is the accepted one. */
@@ -148,7 +148,7 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
     <footer>${tagsOf(question)}</footer>
     ${
       question.closed && question.closedAt
-        ? html`<p class="ended">${icon('lock')}Closed ${age(question.closedAt)} by ${question.closedBy}</p>`
+        ? html`<p class="ended">${icon('lock')}Closed ${todayOrAgo(question.closedAt)} by ${question.closedBy}</p>`
         : ''
     }
     <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${counted(question)}</p></div>
@@ -173,7 +173,7 @@ const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
     ${files(answer.files)}
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
-      <p class="by"> - ${answer.author} <time>${age(answer.time)}</time></p>
+      <p class="by"> - ${answer.author} <time>${todayOrAgo(answer.time)}</time></p>
       ${
         accepted && isOwn(answer) && !isStudent && open.question.primaryId === '0'
           ? html`<button class="quiet" @click=${() => write(open)}>Edit</button>`
@@ -182,7 +182,7 @@ const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
   </li>`;
 
 const commentView = (open: Open, comment: CommentRow) => html`
-  <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? age(comment.time) : 'now'}</time></small></p>
+  <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? todayOrAgo(comment.time) : 'now'}</time></small></p>
     ${
       isOwn(comment)
         ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(open, comment)}>${icon('bin')}</button>`

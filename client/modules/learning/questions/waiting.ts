@@ -12,7 +12,7 @@ import { learnRight, managesCourses } from '../rights.ts';
 import { showOptions } from './manage.ts';
 import { questionList, service, statesOf } from './rows.ts';
 import { openQuestion } from './thread.ts';
-import { age, shortCount } from './words.ts';
+import { shortCount, todayOrAgo } from './words.ts';
 
 const waiting = createReading<readonly QuestionRow[]>();
 const load = () =>
@@ -35,7 +35,7 @@ const columns = () => ({
   Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
   Subject: ({ subject }: QuestionRow) => subject,
   Asked: ({ author, place, time }: QuestionRow) =>
-    html`${oneLine(author)} ${[place, time && age(time)].map(text => (text ? html`<small>${text}</small>` : ''))}`,
+    html`${oneLine(author)} ${[place, time && todayOrAgo(time)].map(text => (text ? html`<small>${text}</small>` : ''))}`,
   Answers: ({ answers }: QuestionRow) => figure(answers),
   Votes: ({ likes }: QuestionRow) => figure(likes),
   Views: ({ views }: QuestionRow) => figure(shortCount(views)),
@@ -60,7 +60,7 @@ const screen: Screen = {
   title: 'Questions & Answers',
   stays: true,
   view: () => waiting.view(list),
-  left() {
+  afterLeaving() {
     void loadStats();
     void refreshSubjects();
   },

@@ -6,7 +6,7 @@ import { clockText, dayHere, serverTime, timeAgo } from '../../../kit/dates.ts';
 export const shortCount = (count: number) => shortAmount(count).replace(' ', '');
 
 /** A server's time: "today", or how long ago. */
-export function age(text: string) {
+export function todayOrAgo(text: string) {
   const time = serverTime(text);
   return clockText(time.getTime()).startsWith(dayHere()) ? 'today' : timeAgo(time);
 }

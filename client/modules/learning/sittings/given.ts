@@ -108,7 +108,7 @@ const list: Screen = {
       table: WEB && { columns },
       none: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
     })}`,
-  left: () => {
+  afterLeaving: () => {
     void loadStats();
   },
 };

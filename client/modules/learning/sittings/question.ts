@@ -21,7 +21,7 @@ let moved = false;
 const navigator: Screen = {
   title: 'Navigator',
   // Who went on from there reads the paper next, where the answers are.
-  again: () => moved && closeScreen(navigator),
+  refresh: () => moved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
     ${cellList(
@@ -75,7 +75,7 @@ export const oneQuestion: Screen = {
   title: () => paper.around.heading,
   look: 'one-question',
   full: true,
-  leave: () => mayLeave(),
+  mayLeave: () => mayLeave(),
   actions() {
     const isLast = paper.current === answerable().length - 1;
     const { exit } = paper.around;

@@ -71,7 +71,7 @@ const steps = {
     ${
       paper.rows.length
         ? paperView(paper.sections, paper.rows, { options: optionsOf, below, marksHidden: paper.around.marksHidden })
-        : noRows('worksheet', true, { text: 'This paper has no questions' })
+        : noRows('worksheet', { text: 'This paper has no questions' })
     }`,
 };
 export const sheet: Screen = {
@@ -79,7 +79,7 @@ export const sheet: Screen = {
   look: 'exam-sheet',
   full: true,
   actions: () => (paper.step === 'questions' && !isResult() ? [{ ...navigatorAction(), icon: 'menu' }] : []),
-  leave: () => paper.around.leave?.() ?? true,
-  left: () => paper.around.left?.(),
+  mayLeave: () => paper.around.leave?.() ?? true,
+  afterLeaving: () => paper.around.left?.(),
   view: () => steps[paper.step](),
 };

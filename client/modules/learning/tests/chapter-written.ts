@@ -10,12 +10,12 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { noRowsYet } from '../../../kit/no-rows.ts';
 import { go, type MenuItem, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { courses } from '../courses/server.ts';
-import { durationOf, kindOf } from './facts.ts';
+import { durationOf, testKind } from './facts.ts';
 import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
@@ -69,7 +69,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
         return true;
       },
       // Its questions come next, over the list.
-      left: () => {
+      afterLeaving: () => {
         if (made) void openQuestions(made);
       },
     }),
@@ -109,7 +109,7 @@ function change(test: WrittenChapterTest) {
           const newer = content.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
           known = newer as WrittenChapterTest;
-          form.meet(fieldsOf(known));
+          form.takeNewer(fieldsOf(known));
         },
       }),
   });
@@ -145,7 +145,7 @@ const given = (test: WrittenChapterTest) => {
   ]);
 };
 const written = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =>
-  row(test, kindOf(test), () => openQuestions(test), [
+  row(test, testKind(test), () => openQuestions(test), [
     { label: 'Give to a batch', run: () => give(test, all) },
     { label: 'Edit', run: () => change(test) },
     { label: 'Add Ques', run: () => openQuestions(test) },
@@ -165,7 +165,7 @@ export function writtenTests(open: OpenLesson) {
   return html`${
     all.length
       ? ''
-      : noRows('worksheet', !!open.reply, {
+      : noRowsYet('worksheet', !!open.reply, {
           text: 'No assignments yet',
           hint: 'Write one here, then give it to a batch.',
         })

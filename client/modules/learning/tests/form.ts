@@ -46,7 +46,7 @@ export function addTest({ subject, reload }: OpenSubject) {
         return true;
       },
       // Its questions come next, over the list.
-      left() {
+      afterLeaving() {
         if (!made) return;
         void reload();
         void openQuestions(made);
@@ -80,7 +80,7 @@ export function changeTest(test: Test, open: OpenSubject) {
           async failed() {
             await open.reload();
             const newer = open.tests.find(one => one.id === id);
-            if (newer) form.meet(fieldsOf(newer));
+            if (newer) form.takeNewer(fieldsOf(newer));
           },
         });
         if (saved) void open.reload();

@@ -65,4 +65,4 @@ export const givenView = ({ tests, reload }: OpenSubject) =>
         ({ id }) => id,
         test => row(test, reload),
       )}</ul>`
-    : noRows('pen', true, { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });
+    : noRows('pen', { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });

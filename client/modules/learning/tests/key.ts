@@ -74,7 +74,7 @@ async function remove(key: Key, row: KeyRow) {
 function view(key: Key) {
   const { test, rows, marked } = key;
   const unanswered = rows.filter(row => !chosen(key)(row)).length;
-  if (!rows.length) return noRows('worksheet', true, { text: 'No questions yet', hint: 'Add the first one.' });
+  if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
   const bin = (row: KeyRow, at: number) =>
     html`<button class="tool" aria-label="Delete question ${at + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
   return html`<p class="standing" role="status">${
@@ -100,7 +100,7 @@ export async function openKey(test: Test) {
       { label: 'Save', run: () => save(key) },
     ],
     view: () => view(key),
-    async leave() {
+    async mayLeave() {
       await save(key);
       return true;
     },

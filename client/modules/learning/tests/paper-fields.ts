@@ -12,7 +12,7 @@ export const typeField = (quiz: string) =>
     kind: 'choice',
     start: 'quiz',
     options: labelled({ quiz, sheet: 'OMR' }),
-    was: { A: 'quiz', O: 'sheet' },
+    formerValues: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
 export const paperFields = [
   {

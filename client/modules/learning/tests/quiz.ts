@@ -114,7 +114,7 @@ function createQuiz(test: Test) {
   async function meetNewer() {
     unsure = !(await load());
     const newer = state.questions[place()];
-    if (newer && !unsure) form.meet(fieldsOf(newer));
+    if (newer && !unsure) form.takeNewer(fieldsOf(newer));
     return !unsure;
   }
   async function remove() {
@@ -185,7 +185,7 @@ function createQuiz(test: Test) {
         choose: at => form.write('correct', String(at + 1)),
         write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
       })}${form.notes(['options', 'correct'])}</div></div>`,
-    leave: settle,
+    mayLeave: settle,
   };
   return { load, screen, begin: () => open(isFixed() ? state.questions[0] : undefined) };
 }

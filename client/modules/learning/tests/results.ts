@@ -28,7 +28,7 @@ export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type
         rows.length
           ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${questions}</small></th></tr></thead>
               <tbody>${rows.map(row)}</tbody></table>`
-          : noRows('people', true, { text: 'No students in this batch' })
+          : noRows('people', { text: 'No students in this batch' })
       }`,
   });
 }

@@ -13,7 +13,7 @@ import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenBatch } from '../courses/batches.ts';
 import { notPast } from '../months.ts';
 import { spanText } from '../times.ts';
-import { kindOf } from './facts.ts';
+import { testKind } from './facts.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
@@ -74,17 +74,17 @@ const answersOf = ({ published, reveal }: BatchTest) =>
   published ? 'Answers published' : reveal === 'I' ? 'Answers shown on submission' : 'Answers hidden';
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
-    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${kindOf(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
+    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
 const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
-  <span class="row"><span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></span>
+  <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>
   <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
 
 export function scheduledTests(open: OpenBatch) {
   const active = open.tests.filter(({ isMaster }) => !isMaster);
   const others = open.tests.filter(({ isMaster, id }) => isMaster && !active.some(({ master }) => master === id));
   if (!open.tests.length) {
-    return noRows('worksheet', true, {
+    return noRows('worksheet', {
       text: 'No assessments yet',
       hint: 'Write one under "Subject", then schedule it here.',
     });

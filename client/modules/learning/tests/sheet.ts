@@ -130,7 +130,7 @@ const sheetOf = (left: () => void): Screen => ({
       { label: 'Next', run: () => show(paper.current + 1) },
     ];
   },
-  left() {
+  afterLeaving() {
     countdown.stop();
     left();
   },

@@ -7,7 +7,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
-import { kindOf } from './facts.ts';
+import { testKind } from './facts.ts';
 import { addTest, changeTest } from './form.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
@@ -33,10 +33,10 @@ export const writtenTests = (open: OpenSubject) => html`
           open.tests,
           ({ id }) => id,
           test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
-            <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span>${icon('next')}</button>
+            <span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span>${icon('next')}</button>
             ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
         )}</ul>`
-      : noRows('worksheet', true, {
+      : noRows('worksheet', {
           text: 'No assessments yet',
           hint: 'Write one here, then schedule it for a batch under "Batch".',
         })
