@@ -1,8 +1,9 @@
+import { calendarService } from '../contract/services/calendar.ts';
 import { classService } from '../contract/services/classes.ts';
 import { driveService } from '../contract/services/drive.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
   const nina = await phone('9000000008', 'Nina Paul');
@@ -221,6 +222,18 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
+});
+
+test('in a month without entries the calendar shows the next one that has any', async ({ phone, server }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const day = dayFrom(110);
+  const fair = { type: 'E', name: 'Fair', starts: day, ends: day, reach: 'B', audience: 'A' };
+  await asha.service(calendarService).addEntry(fair);
+  await fetch(`${server.url}/clock?now=${dayFrom(70)}T12:00%2B05:30`, { method: 'POST' });
+  const home = await asha.go('Erp');
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  await home.getByRole('button', { name: /^Calendar: Fair on/ }).click();
+  await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
 test('who put a file into the drive takes it out again', async ({ phone }) => {
