@@ -9,9 +9,11 @@ import {
   toKeptPerson,
 } from '../../contract/records.ts';
 import { recordFromWire, recordToWire } from '../../contract/replies.ts';
+import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
-export const readPeople = (): Person[] => (storage.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
+export const readPeople = (): Person[] =>
+  (storage.read<{ users: object[] }>(keys.people)?.users ?? []).map(fromKeptPerson);
 const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
 /** Whom an account can belong to: those of its number with its names. */
 export const peopleOf = (account: Account, known: readonly Person[]) =>
@@ -19,33 +21,32 @@ export const peopleOf = (account: Account, known: readonly Person[]) =>
     ({ phone, firstName, lastName }) =>
       phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
   );
-export const keepPeople = (people: readonly Person[]) => storage.write('user', { users: people.map(toKeptPerson) });
-const known = 'account';
+export const keepPeople = (people: readonly Person[]) =>
+  storage.write(keys.people, { users: people.map(toKeptPerson) });
 export const readAccounts = (): Account[] =>
-  (storage.read<{ accounts: object[] }>(known)?.accounts ?? []).map(fromKeptAccount);
+  (storage.read<{ accounts: object[] }>(keys.accounts)?.accounts ?? []).map(fromKeptAccount);
 export const keepAccounts = (accounts: readonly Account[]) =>
-  storage.write(known, { accounts: accounts.map(toKeptAccount) });
+  storage.write(keys.accounts, { accounts: accounts.map(toKeptAccount) });
 /** Another page of this device, as the shell around this one, has kept them anew. */
 export const onAccounts = (tell: () => unknown) =>
   window.addEventListener('storage', ({ key }) => {
-    if (key === known) tell();
+    if (key === keys.accounts) tell();
   });
 
 export function readOpenAccount(): Account | undefined {
-  const found = storage.read<object>('aobj');
+  const found = storage.read<object>(keys.openAccount);
   return found && fromKeptAccount(found);
 }
-export const keepOpenAccount = (account: Account) => storage.write('aobj', toKeptAccount(account));
+export const keepOpenAccount = (account: Account) => storage.write(keys.openAccount, toKeptAccount(account));
 
 /** Numbers that have signed in here, with the ids that name them in sign-in: the next time their PIN is enough. */
 interface KnownNumber {
   phone: string;
   person: string;
 }
-const numbers = 'plgdusr';
 export const readNumbers = () =>
-  (storage.read<{ users: object[] }>(numbers)?.users ?? []).map(one =>
+  (storage.read<{ users: object[] }>(keys.knownNumbers)?.users ?? []).map(one =>
     recordFromWire<KnownNumber>(one, knownNumberFields),
   );
 export const keepNumbers = (known: readonly KnownNumber[]) =>
-  storage.write(numbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });
+  storage.write(keys.knownNumbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });

@@ -1,9 +1,9 @@
 /** What the server says of itself, as the device keeps it. */
 import type { Deployment } from '../../contract/deployment.ts';
+import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
-const key = 'deployment';
-export const readDeployment = () => storage.read<Deployment>(key);
+export const readDeployment = () => storage.read<Deployment>(keys.deployment);
 
 /** Asks the server again; answers nothing where it can't be reached. */
 export async function fetchDeployment(server: string) {
@@ -11,8 +11,8 @@ export async function fetchDeployment(server: string) {
   if (!answer?.ok) return undefined;
   const before = readDeployment()?.edition ?? '';
   const deployment = (await answer.json()) as Deployment;
-  storage.write(key, deployment);
+  storage.write(keys.deployment, deployment);
   // The pages read it before anything else, so it counts for those that open from now on.
-  if (deployment.edition !== before) storage.set('appCode', deployment.edition);
+  if (deployment.edition !== before) storage.set(keys.edition, deployment.edition);
   return deployment;
 }

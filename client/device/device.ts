@@ -2,13 +2,14 @@
  * The phone, as far as it is neither files nor database. This is the browser's version: what a browser has no means
  * for does nothing. Modules reach the device through this folder alone.
  */
+import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
 function deviceId() {
-  let id = storage.get('device');
+  let id = storage.get(keys.device);
   if (!id) {
     id = crypto.randomUUID();
-    storage.set('device', id);
+    storage.set(keys.device, id);
   }
   return id;
 }

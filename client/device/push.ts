@@ -1,8 +1,9 @@
 /** Push messages: a stream from the server, opened for the topics that the device holds. */
 import type { PushWord } from '../../contract/topics.ts';
+import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
-const topics = new Set(storage.read<string[]>('device.topics'));
+const topics = new Set(storage.read<string[]>(keys.heldTopics));
 const listeners: ((word: PushWord) => void)[] = [];
 let stream: EventSource | undefined;
 let opening: ReturnType<typeof setTimeout> | undefined;
@@ -23,7 +24,7 @@ const prompt = 500;
 
 /** Several changes of the topics open one new stream. */
 function reopen() {
-  storage.write('device.topics', [...topics]);
+  storage.write(keys.heldTopics, [...topics]);
   clearTimeout(opening);
   opening = setTimeout(open);
 }

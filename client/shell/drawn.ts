@@ -2,6 +2,7 @@
  * The account list as it was drawn at the last start: the next one shows it at once, before the shell's script has come.
  * A tap in that moment counts.
  */
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 
 const key = 'drawn';
@@ -15,12 +16,12 @@ interface Drawn {
 export function keepDrawn(home: HTMLElement) {
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
   const look = document.documentElement.style.cssText;
-  storage.write(key, { number: storage.get('autouser') ?? '', list, look } satisfies Drawn);
+  storage.write(key, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies Drawn);
 }
 
 export function showDrawn(home: HTMLElement) {
   const last = storage.read<Drawn>(key);
-  if (!last?.number || last.number !== storage.get('autouser')) return false;
+  if (!last?.number || last.number !== storage.get(keys.signedInNumber)) return false;
   document.documentElement.style.cssText = last.look;
   home.innerHTML = last.list;
   // On the list itself, not its place: it ends with the list.

@@ -6,6 +6,7 @@ import { moduleTables } from '../../contract/tables.ts';
 import { createConnection } from '../device/connection.ts';
 import { createDatabase, type DatabaseError } from '../device/database.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { dayHere } from '../kit/dates.ts';
 import { mount, store } from '../kit/draw.ts';
@@ -14,9 +15,9 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-const before = storage.read<{ dt: string; cnt: number }>('errcnt');
+const before = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
 const count = before?.dt === dayHere() ? before.cnt + 1 : 1;
-storage.write('errcnt', { dt: dayHere(), cnt: count });
+storage.write(keys.databaseFailures, { dt: dayHere(), cnt: count });
 
 const state = store({ cleaning: false, problem: '' });
 const restart = () => location.replace('login');
@@ -27,7 +28,7 @@ async function cleanUp() {
   database.open();
   try {
     await database.run(moduleTables.map(table => ({ sql: `DROP TABLE IF EXISTS ${table}` })));
-    storage.write('errcnt', { dt: dayHere(), cnt: 0 });
+    storage.write(keys.databaseFailures, { dt: dayHere(), cnt: 0 });
     restart();
   } catch (error) {
     Object.assign(state, { cleaning: false, problem: (error as DatabaseError).message });
@@ -68,8 +69,8 @@ const { model, platform, version } = device.info;
 connect(appLoginService, remote)
   .reportError({
     error: parameters.get('err'),
-    user: `${storage.get('afname') ?? ''} ${storage.get('alname') ?? ''}`,
-    phone: storage.get('autouser'),
+    user: `${storage.get(keys.firstName) ?? ''} ${storage.get(keys.lastName) ?? ''}`,
+    phone: storage.get(keys.signedInNumber),
     statement: parameters.get('query'),
     frame: parameters.get('module'),
     model,

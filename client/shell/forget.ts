@@ -1,29 +1,30 @@
 /** Log Out: whoever has the phone next finds nothing of the accounts that were open on it. */
 import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
 import { names, remove } from '../device/files.ts';
+import * as keys from '../device/keys.ts';
 import { mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { runSql } from './database.ts';
 
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
-const stays = new Set([
-  'device',
-  'device.topics',
-  'android',
-  'ios',
-  'root',
-  'extroot',
-  'timestamp',
-  'setting',
-  'exist',
-  'errcnt',
-  'appCode',
-  'deployment',
-  'plgdusr',
-  'logoutdt',
-  'leaving',
-  'autouser',
-  'forgetting',
+const stays = new Set<string>([
+  keys.device,
+  keys.heldTopics,
+  keys.androidPackage,
+  keys.iosPackage,
+  keys.root,
+  keys.appRoot,
+  keys.installedStamp,
+  keys.moduleTable,
+  keys.mediaIsCleared,
+  keys.databaseFailures,
+  keys.edition,
+  keys.deployment,
+  keys.knownNumbers,
+  keys.signInMark,
+  keys.isLeaving,
+  keys.signedInNumber,
+  keys.isForgetting,
 ]);
 /**
  * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be
@@ -50,16 +51,15 @@ const unsentPhotos = () =>
  * Who closes the app at once has logged out all the same: the next start goes on. On a shared computer this stays until
  * somebody signs in, for windows that were still writing.
  */
-const begun = 'forgetting';
 export const finishForgetting = async () => {
-  if (storage.get(begun) && !storage.get('autouser')) await forgetAccounts();
+  if (storage.get(keys.isForgetting) && !storage.get(keys.signedInNumber)) await forgetAccounts();
 };
-export const endForgetting = () => storage.remove(begun);
+export const endForgetting = () => storage.remove(keys.isForgetting);
 
 /** Worksheets that were not handed in, by the names under which their stars and colourings are kept. */
 const begunWorksheets = () =>
   new Set([
-    ...Object.keys(storage.read<object>('wsHwDta') ?? {}),
+    ...Object.keys(storage.read<object>(keys.worksheetStars) ?? {}),
     ...storage.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
   ]).size;
 /** Texts, forms and files that somebody began to write; a draft can have its text and its files. */
@@ -96,16 +96,16 @@ export const unsentHere = () =>
 
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {
-  storage.set(begun, '1');
+  storage.set(keys.isForgetting, '1');
   for (const key of storage.keys()) {
-    if (!stays.has(key) || key === 'plgdusr') storage.remove(key);
+    if (!stays.has(key) || key === keys.knownNumbers) storage.remove(key);
   }
   await remove(mediaRoot).catch(() => {});
 }
 
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
-  storage.set(begun, '1');
+  storage.set(keys.isForgetting, '1');
   const left = unsentPhotos();
   const given = new Set(left.map(({ account, answer }) => `exmkept${account} ${answer}`));
   for (const key of storage.keys()) {

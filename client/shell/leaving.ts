@@ -1,6 +1,7 @@
 /** Log Out, and the question before it when something would go that waits for its writer. */
 import { html } from 'lit-html';
 import { active } from '../../contract/tables.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, store, wait } from '../kit/draw.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
@@ -22,8 +23,8 @@ export async function logOut(forgets = false) {
   startOperation();
   showError('Please wait....', 'note');
   endSession();
-  for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) storage.set(key, '');
-  for (const key of ['user', 'account', 'aobj']) storage.remove(key);
+  for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');
+  for (const key of [keys.people, keys.accounts, keys.openAccount]) storage.remove(key);
   if (forgets) await forgetAccounts().catch(console.error);
   saveRows(active, []);
   await Promise.race([sessionEnd, wait(3000)]);

@@ -3,6 +3,7 @@ import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { installed, shellAddress } from '../device/installed.ts';
+import * as keys from '../device/keys.ts';
 import { isFull } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
@@ -29,7 +30,7 @@ const screens = { ...signInScreens, accounts: accountList, contact: contactScree
   Record<ScreenName, () => ReturnType<typeof html>>
 >;
 /** Without a store there is nothing newer to get. */
-const isOutdated = () => !!deployment.store && !storeVersions.includes(storage.get('android') ?? '');
+const isOutdated = () => !!deployment.store && !storeVersions.includes(storage.get(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
@@ -42,7 +43,7 @@ const elsewhere = () => html`
 
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
-  if ((storage.get('autouser') ?? '') !== people.number) return location.reload();
+  if ((storage.get(keys.signedInNumber) ?? '') !== people.number) return location.reload();
   openDatabase();
   await signInAgain();
 }
@@ -54,14 +55,14 @@ for (const store of ['android', 'ios']) {
   if (packaged.has(store)) storage.set(store, packaged.get(store)!);
 }
 // The device's store was emptied, but not its folders: the installer sets things right.
-if (!storage.get('extroot')) location.replace('/?install');
+if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerServices();
 
 if (!people.number) open('number');
-else if (storage.get('logoutdt') !== signedInMark) {
-  storage.set('logoutdt', signedInMark);
+else if (storage.get(keys.signInMark) !== signedInMark) {
+  storage.set(keys.signInMark, signedInMark);
   void logOut();
 } else view.screen = 'accounts';
 

@@ -1,5 +1,6 @@
 /** The folders in which people's captured, picked and fetched files lie. An earlier installation's files go once. */
 import { makeFolder, names, remove } from '../device/files.ts';
+import * as keys from '../device/keys.ts';
 import { mediaParts, mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { removeOldParts } from '../device/transfer.ts';
@@ -7,11 +8,11 @@ import { removeOldParts } from '../device/transfer.ts';
 const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orvellium Documents'];
 
 export async function prepareMediaFolders() {
-  if (storage.get('exist') !== '1') {
-    storage.set('exist', '1');
+  if (storage.get(keys.mediaIsCleared) !== '1') {
+    storage.set(keys.mediaIsCleared, '1');
     const left = (await names(mediaRoot)).length > 0;
     // Not removed now: the next start tries again.
-    if (left) await remove(mediaRoot).catch(() => storage.set('exist', '0'));
+    if (left) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
   await removeOldParts(mediaParts);

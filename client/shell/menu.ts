@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
@@ -104,7 +105,7 @@ export function closeOvrly() {
 }
 
 const readDues = () => {
-  state.owes = storage.get('astu') === 'N';
+  state.owes = storage.get(keys.isLetIn) === 'N';
   return state.owes;
 };
 /**

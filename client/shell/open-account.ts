@@ -3,6 +3,7 @@ import type { Account } from '../../contract/records.ts';
 import { active } from '../../contract/tables.ts';
 import { keepOpenAccount } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
@@ -128,26 +129,26 @@ function closeAccount() {
   blankFrames();
 }
 
-const before = () => storage.read<string[]>('opened') ?? [];
+const before = () => storage.read<string[]>(keys.openedAccounts) ?? [];
 const wasOpened = ({ id }: Account) => before().includes(id);
 /** Log Out forgets that accounts were open here: else the server has signed somebody out. */
 export const isSignedOut = () => before().length > 0;
 
 /** Where every page that is loaded next finds its servers, also one that serves a person and no account. */
 function recordServers({ fileServer, boxServer }: Account) {
-  storage.set('fsid', fileServer ?? '');
-  storage.set('bxid', boxServer);
+  storage.set(keys.fileServer, fileServer ?? '');
+  storage.set(keys.boxServer, boxServer);
 }
 /** Where module pages look for the account that they serve. */
 function record(account: Account) {
   recordServers(account);
-  storage.set('afname', (account.firstName ?? '').toLowerCase());
-  storage.set('alname', (account.lastName ?? '').toLowerCase());
+  storage.set(keys.firstName, (account.firstName ?? '').toLowerCase());
+  storage.set(keys.lastName, (account.lastName ?? '').toLowerCase());
   keepOpenAccount(account);
 }
 
 /** Where the modules' folders lie. */
-export const appRoot = () => (!WEB && storage.get('extroot')) || '../';
+export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
 let firstIsReady = () => {};
 let firstIsFilled = () => {};
@@ -169,20 +170,20 @@ let first = firstModule();
 
 /** Without a login the Activity page knows better: it has kept what the last one said. */
 function noteDues(signedIn: boolean) {
-  if (signedIn) storage.set('astu', opened.owes ? 'N' : 'Y');
-  else storage.remove('astu');
+  if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
+  else storage.remove(keys.isLetIn);
 }
 
 async function enter(account: Account, signedIn: boolean) {
   record(account);
   if (WEB && goToSite(account)) return;
-  storage.write('opened', [...new Set([...before(), account.id])]);
+  storage.write(keys.openedAccounts, [...new Set([...before(), account.id])]);
   noteDues(signedIn);
   first = firstModule();
   const person = personOf(account);
   if (person) {
-    const firstName = storage.get('afname') ?? '';
-    const lastName = storage.get('alname') ?? '';
+    const firstName = storage.get(keys.firstName) ?? '';
+    const lastName = storage.get(keys.lastName) ?? '';
     saveRows(active, [{ ...person, firstName, lastName }]);
   }
   Object.assign(opened, { account, signedIn });

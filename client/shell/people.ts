@@ -5,6 +5,7 @@ import type { SignedIn } from '../../contract/services/login.ts';
 import { accounts as accountTable, users } from '../../contract/tables.ts';
 import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
 import { fetchDeployment, readDeployment } from '../device/deployment.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store } from '../kit/draw.ts';
 import { saveRows } from './tables.ts';
@@ -23,7 +24,7 @@ export const people = store({
   users: readPeople(),
   accounts: readAccounts(),
   /** The signed-in number. */
-  number: storage.get('autouser') ?? '',
+  number: storage.get(keys.signedInNumber) ?? '',
 });
 
 /** Every road of sign-in and every refresh ends here. Answers false when the reply has nobody to show. */
@@ -42,7 +43,7 @@ export function acceptPerson({ people: sent, accounts: theirs, fileServer }: Sig
     followAccounts(accounts);
   }
   people.number = number;
-  storage.set('autouser', number);
+  storage.set(keys.signedInNumber, number);
   return true;
 }
 

@@ -1,6 +1,7 @@
 /** The shell's calls to the accounts service. */
 import { appLoginService } from '../../contract/services/login.ts';
 import { createConnection } from '../device/connection.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
@@ -32,15 +33,15 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server; without a network, as soon as there is one again. */
 export function endSession() {
-  storage.set('leaving', '1');
+  storage.set(keys.isLeaving, '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
     answer => answer.ok && hasLeft(),
     () => {},
   );
 }
-export const isLeaving = () => storage.get('leaving') === '1';
-export const hasLeft = () => storage.remove('leaving');
+export const isLeaving = () => storage.get(keys.isLeaving) === '1';
+export const hasLeft = () => storage.remove(keys.isLeaving);
 
 /** Background work: a failure is nobody's concern, the next start tries again. */
 export const quietly = <Args, T>(

@@ -4,6 +4,7 @@ import { isName } from '../../contract/names.ts';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { backButton } from '../kit/back-button.ts';
 import { drawn, store } from '../kit/draw.ts';
@@ -133,7 +134,7 @@ async function enterOtp() {
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
   if (reply.code !== loginCode.ok || !reply.person || !reply.next) return showError('Incorrect OTP');
   rememberNumber(state.number, reply.person);
-  storage.set('logoutdt', signedInMark);
+  storage.set(keys.signInMark, signedInMark);
   state.person = reply.person;
   state.next = reply.next;
   open('newPin');

@@ -6,6 +6,7 @@
 import { type Account, type OrgType, toKeptAccount, toKeptPerson } from '../../contract/records.ts';
 import { peopleOf } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { endForgetting, finishForgetting } from './forget.ts';
 import { endPages } from './menu.ts';
@@ -53,7 +54,7 @@ function tell(account: Account) {
       bxid: boxServer,
     }),
     JSON.stringify({ users }),
-    JSON.stringify({ topics: storage.read('ptopics') ?? [] }),
+    JSON.stringify({ topics: storage.read(keys.topics) ?? [] }),
     boxServer,
     fileServer ?? '',
   ];
@@ -119,7 +120,7 @@ export function watchSession() {
   endForgetting();
   async function check() {
     // Somebody else may have signed in since.
-    const isOpen = read(signedIn) && storage.get('autouser') === people.number;
+    const isOpen = read(signedIn) && storage.get(keys.signedInNumber) === people.number;
     // The window that logs out has its own way there, once everything is cleared.
     if (isOpen || view.leaving) return;
     view.leaving = true;

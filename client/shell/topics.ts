@@ -2,31 +2,31 @@
 import type { Account } from '../../contract/records.ts';
 import { topicsOfAll } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
+import * as keys from '../device/keys.ts';
 import { push } from '../device/push.ts';
 import { storage } from '../device/storage.ts';
 
-const stored = 'ptopics';
 const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
 
 /** Computed afresh each time: topics of an account that is gone go with it. */
 export function followAccounts(accounts: readonly Account[]) {
   const topics = topicsOfAll(accounts, window.OVConfig.topicPrfx);
-  const before = storage.read<string[]>(stored) ?? [];
+  const before = storage.read<string[]>(keys.topics) ?? [];
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
-  storage.write(stored, topics);
+  storage.write(keys.topics, topics);
   alerts.begin();
 }
 
 /** At log-out everything goes but the topic of everybody. */
 export function forgetTopics() {
   void alerts.end().catch(console.error);
-  const topics = storage.read<string[]>(stored);
+  const topics = storage.read<string[]>(keys.topics);
   if (!topics) return;
   const own = topics.filter(topic => topic !== everybody());
   push.unsubscribe(own);
   if (WEB) tellOthers(own);
-  storage.remove(stored);
+  storage.remove(keys.topics);
 }
 /** Other pages of the same domain may have registered this browser for push messages: those of the person end as well. */
 function tellOthers(topics: readonly string[]) {

@@ -2,6 +2,7 @@
 import type { OrgType } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
@@ -21,8 +22,8 @@ interface Row {
 
 /** The module table as it is stored; stamps that were there before hold. */
 export function moduleTable(): Row[] {
-  const installed = storage.get('timestamp') ?? '0';
-  const before = storage.read<{ settings: Row[] }>('setting')?.settings ?? [];
+  const installed = storage.get(keys.installedStamp) ?? '0';
+  const before = storage.read<{ settings: Row[] }>(keys.moduleTable)?.settings ?? [];
   return (['S', 'C'] as const).flatMap(org =>
     modules.map(
       ({ name, folder, pages }): Row => ({
@@ -44,14 +45,14 @@ const tellPart = (part: number) => {
 };
 /** Worksheets can be played once their module is on the device. */
 async function allowWorksheets() {
-  if ((await installed())?.modules.tandrel) storage.set('canrunwsheet', '1');
+  if ((await installed())?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
 }
 
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
   const settings = moduleTable();
-  const save = () => storage.write('setting', { settings });
+  const save = () => storage.write(keys.moduleTable, { settings });
   save();
   async function update(row: Row) {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {

@@ -6,6 +6,7 @@
 import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
@@ -76,10 +77,10 @@ const blank = (...names: Frame[]) => {
 
 /** Staff have worksheets; of students the institute decides. */
 export async function openWorksheets(accounts: readonly Account[]) {
-  if (!WEB && storage.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
+  if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
   const before = opening();
   const students = accounts.filter(({ role }) => role === 'S');
-  const isFree = storage.get('iswrksht') === 'Y' || isTrial(deployment.trial, people.number);
+  const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrial(deployment.trial, people.number);
   if (!isFree && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
@@ -89,7 +90,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   }
   // Meanwhile an account was opened, or the person has left.
   if (before !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
-  storage.set('iswrksht', 'Y');
+  storage.set(keys.hasWorksheets, 'Y');
   const address = `${root()}level${anew()}`;
   Object.assign(host, { open: 'WorksheetMenu', assigned: false });
   latest = address;
@@ -132,7 +133,7 @@ function showLevel(outer?: unknown) {
 function loadWorkSheet(url: string, colour: string, orientation?: string, asgnment?: unknown) {
   stopAudio();
   const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
-  storage.set('curwsheeturl', address);
+  storage.set(keys.worksheet, address);
   Object.assign(host, { cover: `tandrel-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
   if (asgnment) host.assigned = true;
@@ -150,7 +151,7 @@ function reloadWorkSheet() {
   host.fresh++;
   setTimeout(() => host.fresh--, settle);
   blank('WsCompletion');
-  void load('WsWorkbook', storage.get('curwsheeturl') ?? 'about:blank', host.cover);
+  void load('WsWorkbook', storage.get(keys.worksheet) ?? 'about:blank', host.cover);
 }
 const comesLate = () => host.fresh > 0 || host.open === 'WsSubject';
 function loadCompletion(query: string) {

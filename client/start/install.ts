@@ -4,6 +4,7 @@ import { appLoginService } from '../../contract/services/login.ts';
 import { ArchiveError, installArchive } from '../device/archive.ts';
 import { fetchDeployment } from '../device/deployment.ts';
 import { dataRoot, installed, shellAddress } from '../device/installed.ts';
+import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
@@ -47,7 +48,7 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
-    if (!storage.get('extroot') || (await installed())?.key !== UPDATE_KEY) {
+    if (!storage.get(keys.appRoot) || (await installed())?.key !== UPDATE_KEY) {
       // Asked first: whoever may not call the server need not fetch anything.
       const stamp = await accounts.timestamp();
       if (!stamp) throw new ArchiveError('The server does not know this version yet.');
@@ -62,10 +63,10 @@ async function install() {
         },
       });
       await fetchDeployment(accsrv);
-      storage.set('timestamp', stamp);
-      storage.set('root', '/');
-      storage.set('extroot', dataRoot);
-      storage.remove('setting');
+      storage.set(keys.installedStamp, stamp);
+      storage.set(keys.root, '/');
+      storage.set(keys.appRoot, dataRoot);
+      storage.remove(keys.moduleTable);
       // The browser should not clear the app away when space runs short.
       void navigator.storage.persist?.();
     }

@@ -1,6 +1,7 @@
 /** Push messages as they come: for the topics that the app holds in this browser. */
 import { html } from 'lit-html';
 import type { PushWord } from '../../contract/topics.ts';
+import * as keys from '../device/keys.ts';
 import { push } from '../device/push.ts';
 import { storage } from '../device/storage.ts';
 import { clockText } from '../kit/dates.ts';
@@ -19,7 +20,7 @@ export const showPush = () =>
     look: 'workbench',
     view: () => html`
       <h2 class="section">Topics</h2>
-      <p class="card">${storage.read<string[]>('device.topics')?.join(', ')}</p>
+      <p class="card">${storage.read<string[]>(keys.heldTopics)?.join(', ')}</p>
       <h2 class="section">Messages</h2>
       ${
         state.messages.length

@@ -6,6 +6,7 @@
 import { replyFromBefore } from '../../../contract/replies.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
 import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
+import * as keys from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
@@ -87,7 +88,7 @@ function take(reply: HomeReply, day: string, session?: string) {
 
 /** The shell keeps a student who is held back for dues on this page. */
 function takeDues({ mayEnter }: HomeReply) {
-  storage.set('astu', mayEnter === false ? 'N' : 'Y');
+  storage.set(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
 
@@ -107,7 +108,7 @@ async function takeKept() {
   const reply: HomeReply = replyFromBefore(service.reply, before);
   take(reply, String(found!.day));
   // What the login said is newer.
-  if (!storage.get('astu')) takeDues(reply);
+  if (!storage.get(keys.isLetIn)) takeDues(reply);
 }
 const keep = (reply: HomeReply, day: string) =>
   sql([
