@@ -61,3 +61,6 @@ export function wireKind(name: string): Kind {
   }
   return found;
 }
+/** Tables keep the letters that travel: the word for one of them, and the letter of a word. */
+export const wordOf = <K extends string>(kind: K, letter: string) => wireKind(kind).fromWire(letter) as Choice<K>;
+export const letterOf = <K extends string>(kind: K, word: Choice<K>) => wireKind(kind).toWire(word);

@@ -1,4 +1,4 @@
-import { communityService } from '../contract/services/community.ts';
+import { adding, communityService } from '../contract/services/community.ts';
 import { expect, type Person, test } from './fixture.ts';
 
 async function open(person: Person, number: string, account: string | RegExp) {
@@ -132,13 +132,13 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   const service = omar.service(communityService);
   const { pages } = await service.newPosts({ newest: '0' });
   const desk = pages.find(({ name }) => name === 'Exam Desk')!;
-  const fields = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
+  const fields = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
   const call = { ...fields, pages: [desk.key], text: 'Rooms have changed' };
   const { key } = await service.addPost(call);
   const first = page.getByRole('listitem').first();
   await expect(first).toContainText('Rooms have changed');
   // Somebody else's love reaches also those whom it does not concern.
-  await service.lovePost({ post: key, action: 'A', author: '' });
+  await service.lovePost({ post: key, action: adding, author: '' });
   await expect(first).toContainText('1 love');
   await service.deletePost({ post: key });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
@@ -215,12 +215,12 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       text: 'Hello',
       files: [],
       kinds: [],
-      shared: 'N',
-      scope: 'G',
-      everyPage: 'N',
+      shared: false,
+      severalPages: false,
+      everyPage: false,
       owner: '',
     };
-    const form = { name: `Club ${number}`, text: '', kind: 'A', audience: ['0'], replies: true, owner: '' };
+    const form = { name: `Club ${number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
     const answers = [
       await refusal(service.addPost(fields)),
       await refusal(service.addPage(form)),
@@ -230,7 +230,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       await refusal(service.deletePost({ post: other.key })),
     ];
     expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
-    const love = { post: posts.at(-1)!.key, action: 'A', author: '' };
+    const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
     if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
     // Nobody changes another institute's pages, nor the institute's own page.

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator } from '@playwright/test';
-import { communityService } from '../contract/services/community.ts';
+import { adding, communityService } from '../contract/services/community.ts';
 import { test as base, expect, Person, type Server, startServer } from './fixture.ts';
 import { startPostgres, whyNoPostgres } from './postgres.ts';
 
@@ -80,7 +80,7 @@ test('the database is away while comments wait to be told, and the servers find 
   const community = nina.service(communityService);
   const [post] = (await community.newPosts({ newest: '0' })).posts;
   const comment = (text: string) =>
-    community.addComment({ post: post!.key, text, action: 'A', author: '', counted: '' });
+    community.addComment({ post: post!.key, text, action: adding, author: '', counted: '' });
   await comment('Which hall?');
   await comment('And when?');
   await database.restart(6000);

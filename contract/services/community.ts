@@ -1,4 +1,6 @@
 /** The community: an institute's pages and their posts, loves, comments and notifications. */
+import type { Choice } from '../kinds.ts';
+import type { OrgType } from '../records.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** How many posts come at a time; fewer end a list. */
@@ -9,12 +11,27 @@ export const longestComment = 5000;
 export const videoJoiner = '@kq0431ov@';
 
 const posts =
-  'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared=shrFlg personal=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
-/** `kind`: "A" of a branch, "O" of all branches; `audience` and `owner` are ids of them. */
+  'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared:yes=shrFlg personal:I/G=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
+
+/** Whom a page is for. */
+const reach = 'branch-A|institute-O' as const;
+export type PageReach = Choice<typeof reach>;
+/** Some servers name the main page of an institute by a letter of its own, which ours never sends. */
+export const pageKind = `${reach}|main-X` as const;
+/** They also send these letters, for pages that serve other parts of the system and stand in no list. */
+export const hiddenPages: readonly string[] = ['S', 'B', 'E', 'D'];
+/** `audience` and `owner` are ids of the branch or the institute; `toOwnerType` writes the last column. */
 const pages =
-  'id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType';
-/** `kind`: "N" a new post, "L" a love, "C" a comment after one's own, "P" a comment on one's own post. */
-const news = 'id=commentId key=xc postId=postId postKey=xp who=byName kind=comment time=cDt';
+  `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
+/** The type of the institute, and whether this is the page that it or its branch had from the beginning: "S@Y". */
+export const toOwnerType = (type: OrgType, isMain: boolean) => `${type}@${isMain ? 'Y' : 'N'}`;
+export const isMainPage = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.endsWith('@Y');
+export const typeOfOwner = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.split('@')[0];
+
+/** A new post; a love or a comment on one's own post; a comment on a post that one has commented too. */
+export const newsKind = 'post-N|love-L|comment-P|laterComment-C';
+export type NewsKind = Choice<typeof newsKind>;
+const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${newsKind}=comment time=cDt` as const;
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
 /** `branch` runs it; `reach` is the id of whom it is for: that branch, or the whole institute. */
 const promotions = 'id branch reach colour heading subheading summary published:yes';
@@ -24,6 +41,9 @@ export type PageRow = Row<typeof pages>;
 export type PromotionRow = Row<typeof promotions>;
 export type NewsRow = Row<typeof news>;
 export type CommentRow = Row<typeof comments>;
+
+/** What a call says of a love or a comment: a page takes none back. */
+export const adding = 'A';
 
 const made = { key: as<string>('xl'), time: as<string>('dt') };
 /** Changes of loves and comments answer how many there are now. */
@@ -59,12 +79,13 @@ export const communityService = service('dwrCommunityGroupService', {
   addPost: adds(
     'addPost',
     'staff',
-    'pages:page[] names[] text files[] kinds[] shared $otype[] $eovid $name scope everyPage $bid $hbid owner',
+    'pages:page[] names[] text files[] kinds:picture-P|media-V|document-F[] shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes $bid $hbid owner',
     { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
   ),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 
+  /** Loves and comments are always `adding`; the server knows the author. */
   lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
   addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
     ...made,
@@ -74,14 +95,14 @@ export const communityService = service('dwrCommunityGroupService', {
   deleteComment: takesBack('delCmnt', 'share', 'comment:comment $eovid', count),
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
-  addPage: adds('addGroup', 'share', 'name text kind audience[] replies:yes owner $eovid $otype $name', {
+  addPage: adds('addGroup', 'share', `name text kind:${reach} audience[] replies:yes owner $eovid $otype $name`, {
     id: as<string>('lastInsertId'),
     ...made,
   }),
   changePage: sets(
     'editGroup',
     'share',
-    'name text kind audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed?',
+    `name text kind:${reach} audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed?`,
   ),
   closePage: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

@@ -1,7 +1,18 @@
 /** Who sees, writes and manages what in the community, and who is told. */
 import { communityCodes } from '../../contract/codes.ts';
+import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { holds } from '../../contract/rights.ts';
-import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
+import {
+  type NewsKind,
+  type NewsRow,
+  newsKind,
+  type PageReach,
+  type PageRow,
+  type PostRow,
+  pageKind,
+  toOwnerType,
+} from '../../contract/services/community.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
@@ -12,11 +23,13 @@ import { opaque, reveal } from './secrets.ts';
 /** Readers of these times expect a fraction of a second. */
 export const timeText = (time: number) => `${wireTime(time)}.0`;
 
+/** Without a branch it is for the whole institute. */
 export interface Page {
   id: number;
   organisation: number;
   branch: number | null;
   kind: string;
+  /** It was there from the beginning. */
   main: number;
   name: string;
   text: string;
@@ -30,11 +43,11 @@ export const isManager = (caller: Caller) => holds(caller, 'share');
 /** Whom something is for, by its id. Those of branches and institutes may meet: then it is the branch that is meant. */
 export const isWholeInstitute = ({ organisation, branch }: Caller, id: string) =>
   id === String(organisation) && id !== String(branch);
-const runs = (caller: Caller, place: { branch: number | null }) =>
-  isManager(caller) && (place.branch === null || place.branch === caller.branch);
-/** The organisation's own page is there for good. */
-export const mayChangePage = (caller: Caller, page: Page) =>
-  runs(caller, page) && page.kind !== 'X' && !(page.kind === 'O' && page.main);
+const runsPagesOf = (caller: Caller, branch: number | null) =>
+  isManager(caller) && (branch === null || branch === caller.branch);
+/** The main page of the institute is there for good. */
+export const mayChangePage = (caller: Caller, { branch, main }: Page) =>
+  runsPagesOf(caller, branch) && !(branch === null && main);
 /** Pages of the head branch and of all branches belong to those who run the community. */
 export function mayWriteOn(caller: Caller, page: Page) {
   if (isManager(caller)) return true;
@@ -42,22 +55,22 @@ export function mayWriteOn(caller: Caller, page: Page) {
   return !caller.student && hasAccess && page.branch !== null && page.branch !== caller.head;
 }
 
-/** What a caller's queries are bound to. Withdrawn pages are only for those who run the community. */
-export const scope = (caller: Caller) => ({
+/** Of whom the statements below speak. Withdrawn pages are only for those who run the community. */
+export const sqlValues = (caller: Caller) => ({
   account: caller.account,
   organisation: caller.organisation,
   branch: caller.branch,
   manager: Number(isManager(caller)),
 });
-const author = nameOf('n');
+const authorNameSql = nameOf('n');
 
-const pageQuery = `
-  select g.*, ${author} author_name from community_page g left join account a on a.id = g.author
+const pagesSql = `
+  select g.*, ${authorNameSql} author_name from community_page g left join account a on a.id = g.author
     left join person n on n.id = a.person
-  where g.organisation = @organisation and (g.branch is null or g.branch = @branch) and (g.active = 1 or @manager)`;
+  where g.organisation = :organisation and (g.branch is null or g.branch = :branch) and (g.active = 1 or :manager)`;
 
 export function pagesOf(caller: Caller): PageRow[] {
-  const rows = store.all<Page & { author_name: string }>(`${pageQuery} order by g.main desc, g.id`, scope(caller));
+  const rows = store.all<Page & { author_name: string }>(`${pagesSql} order by g.main desc, g.id`, sqlValues(caller));
   return rows.map(row => ({
     id: String(row.id),
     key: opaque('page', row.id),
@@ -66,15 +79,15 @@ export function pagesOf(caller: Caller): PageRow[] {
     author: row.author_name,
     text: row.text,
     time: timeText(row.created),
-    kind: row.kind,
+    kind: wordOf(pageKind, row.kind),
     audience: String(row.branch === null ? row.organisation : 0),
     active: !!row.active,
     owner: String(row.branch ?? row.organisation),
-    ownerType: `${caller.type}@${row.main ? 'Y' : 'N'}`,
+    ownerType: toOwnerType(caller.type, !!row.main),
   }));
 }
 const findPage = (caller: Caller, key: string) =>
-  store.one<Page>(`${pageQuery} and g.id = @id`, { ...scope(caller), id: reveal('page', key) ?? null });
+  store.one<Page>(`${pagesSql} and g.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
 
 /** Why somebody does not get a post or page: it was deleted, or it is not for them. */
 function absent(kind: 'post' | 'page', key: string) {
@@ -103,15 +116,16 @@ export interface StoredPost {
   loves: number;
   loved: number;
 }
-export const seenPosts = `p.organisation = @organisation and (p.branch is null or p.branch = @branch)`;
-export const postQuery = `
-  select p.*, g.name page_name, g.branch page_branch, a.role, ${author} author_name,
+/** Whether a post `p` is for the caller's branch or for all of them. */
+export const isSeenSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
+export const postsSql = `
+  select p.*, g.name page_name, g.branch page_branch, a.role, ${authorNameSql} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
     (select count(*) from post_love l where l.post = p.id) loves,
-    exists (select 1 from post_love l where l.post = p.id and l.account = @account) loved
+    exists (select 1 from post_love l where l.post = p.id and l.account = :account) loved
   from post p cross join community_page g on g.id = p.page join account a on a.id = p.author
     join person n on n.id = a.person
-  where ${seenPosts}`;
+  where ${isSeenSql}`;
 
 export const postRow = (row: StoredPost): PostRow => ({
   id: String(row.id),
@@ -126,44 +140,45 @@ export const postRow = (row: StoredPost): PostRow => ({
   text: row.text,
   time: timeText(row.created),
   files: row.files,
-  shared: 'N',
-  personal: 'G',
+  shared: false,
+  personal: false,
   comments: row.comments,
   loves: row.loves,
   website: !!row.website,
   loved: !!row.loved,
 });
 
-export const last = Number.MAX_SAFE_INTEGER;
+/** In the place of an id before which posts or news are asked for. */
+export const afterAll = Number.MAX_SAFE_INTEGER;
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
 /** Newest first: everything after a known post, and never fewer than fill a screen. */
 export const newestPosts = (caller: Caller, known: string, least: number) =>
   store
     .all<StoredPost>(
-      `${postQuery} and g.active = 1 order by p.id desc
-       limit (select case when count(*) > @least then count(*) else @least end from post p
-         where ${seenPosts} and p.id > @known)`,
-      { ...scope(caller), known: postId(known) || last, least },
+      `${postsSql} and g.active = 1 order by p.id desc
+       limit (select case when count(*) > :least then count(*) else :least end from post p
+         where ${isSeenSql} and p.id > :known)`,
+      { ...sqlValues(caller), known: postId(known) || afterAll, least },
     )
     .map(postRow);
 
 /** Posts before a known one, or the newest, of all pages on view or of the named ones. */
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(reveal('page', key) ?? 0));
-  const before = anchor === undefined ? last : postId(anchor);
+  const before = anchor === undefined ? afterAll : postId(anchor);
   return store
     .all<StoredPost>(
-      `${postQuery} and p.id < @anchor and (g.active = 1 or (@manager and @chosen))
-       and (not @chosen or p.page in (select cast(value as integer) from json_each(@pages))) order by p.id desc limit @most`,
-      { ...scope(caller), anchor: before, pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
+      `${postsSql} and p.id < :anchor and (g.active = 1 or (:manager and :chosen))
+       and (not :chosen or p.page in (select cast(value as integer) from json_each(:pages))) order by p.id desc limit :most`,
+      { ...sqlValues(caller), anchor: before, pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
     )
     .map(postRow);
 }
 export const postsOn = (caller: Caller, page: Page, most: number) =>
   store
-    .all<StoredPost>(`${postQuery} and p.page = @page order by p.id desc limit @most`, {
-      ...scope(caller),
+    .all<StoredPost>(`${postsSql} and p.page = :page order by p.id desc limit :most`, {
+      ...sqlValues(caller),
       page: page.id,
       most,
     })
@@ -171,8 +186,8 @@ export const postsOn = (caller: Caller, page: Page, most: number) =>
 
 /** A post that the caller may see. */
 const findPost = (caller: Caller, key: string) =>
-  store.one<StoredPost>(`${postQuery} and p.id = @id and (g.active = 1 or @manager)`, {
-    ...scope(caller),
+  store.one<StoredPost>(`${postsSql} and p.id = :id and (g.active = 1 or :manager)`, {
+    ...sqlValues(caller),
     id: postId(key),
   });
 export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? absent('post', key);
@@ -183,12 +198,15 @@ export function commentByKey(caller: Caller, key: string) {
   const post = comment && findPost(caller, opaque('post', comment.post));
   return post && { id, post };
 }
-export const onePost = (caller: Caller, key: string) =>
-  [findPost(caller, key)].flatMap(row => (row ? postRow(row) : []));
-export const runsPost = (caller: Caller, post: StoredPost) => runs(caller, { branch: post.page_branch });
+/** The post as a list, which is empty when it isn't there for the caller. */
+export function postList(caller: Caller, key: string) {
+  const post = findPost(caller, key);
+  return post ? [postRow(post)] : [];
+}
+export const runsPageOf = (caller: Caller, post: StoredPost) => runsPagesOf(caller, post.page_branch);
 
 interface News {
-  kind: 'N' | 'L' | 'C' | 'P';
+  kind: NewsKind;
   post: number;
   comment?: number;
   /** Left out: everybody who sees the post. */
@@ -197,7 +215,7 @@ interface News {
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
   if (recipient === caller.account) return;
   store.addWithoutId('post_news', {
-    kind,
+    kind: letterOf(newsKind, kind),
     post,
     comment,
     actor: caller.account,
@@ -206,19 +224,22 @@ export function recordNews(caller: Caller, { kind, post, comment, recipient }: N
     created: now(),
   });
 }
-/** Newest first, between two of them. */
-export function newsOf(caller: Caller, after: string, before: string, most: number): NewsRow[] {
+/** Newest first; `after` and `before` are keys of news that a page has. */
+export function newsFor(
+  caller: Caller,
+  { after = '', before = '', most }: { after?: string; before?: string; most: number },
+): NewsRow[] {
   const id = (key: string) => Number(reveal('news', key) ?? 0);
-  const part = (mine: string) => `
+  const newestSql = (isForCallerSql: string) => `
     select * from (
-      select e.id, e.kind, e.post, e.created, ${author} who from post_news e cross join post p on p.id = e.post
+      select e.id, e.kind, e.post, e.created, ${authorNameSql} who from post_news e cross join post p on p.id = e.post
         join community_page g on g.id = p.page join account a on a.id = e.actor join person n on n.id = a.person
-      where ${mine} and e.actor <> @account and e.id > @after and e.id < @before and ${seenPosts}
-        and (g.active = 1 or @manager)
-      order by e.id desc limit @most) e`;
+      where ${isForCallerSql} and e.actor <> :account and e.id > :after and e.id < :before and ${isSeenSql}
+        and (g.active = 1 or :manager)
+      order by e.id desc limit :most) e`;
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
-    `${part('e.recipient = @account')} union all ${part('e.organisation = @organisation')} order by id desc limit @most`,
-    { ...scope(caller), after: id(after), before: id(before) || last, most },
+    `${newestSql('e.recipient = :account')} union all ${newestSql('e.organisation = :organisation')} order by id desc limit :most`,
+    { ...sqlValues(caller), after: id(after), before: id(before) || afterAll, most },
   );
   return rows.map(row => ({
     id: String(row.id),
@@ -226,16 +247,18 @@ export function newsOf(caller: Caller, after: string, before: string, most: numb
     postId: String(row.post),
     postKey: opaque('post', row.post),
     who: row.who,
-    kind: row.kind,
+    kind: wordOf(newsKind, row.kind),
     time: timeText(row.created),
   }));
 }
 
 /** Has the devices of a branch, or of all branches, look for news. */
-export const tellBranch = ({ type, organisation }: Caller, branch: number | null) =>
-  notify([branch === null ? `${type}O${organisation}A` : `${type}B${branch}A`], 'share');
+export function tellBranch({ type, organisation }: Caller, branch: number | null) {
+  const place = branch === null ? { organisation } : { branch };
+  notify([topicOf(type, { ...place, who: 'everybody' })], 'share');
+}
 
-const pause = 5000;
+const pauseMs = 5000;
 /** Branches that heard of new counts just now, and whether there are newer ones. */
 const resting = new Map<string, boolean>();
 /** New counts are for everybody who sees the post: told at once, but a popular post must not keep all devices busy. */
@@ -251,12 +274,12 @@ export function tellReaders(caller: Caller, branch: number | null) {
     const more = resting.get(readers);
     resting.delete(readers);
     if (more) tellReaders(caller, branch);
-  }, pause).unref();
+  }, pauseMs).unref();
 }
 /** Has the devices of some accounts look for news. */
 export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
   notify(
-    [...accounts].map(account => `${type}D${account}`),
+    [...accounts].map(account => topicOf(type, { account })),
     'share',
   );
 
@@ -283,12 +306,12 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
       files,
       created: time,
     });
-    recordNews(caller, { kind: 'N', post });
+    recordNews(caller, { kind: 'post', post });
     return post;
   });
 export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
 export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
-  store.run('update post set website = ? where id = ?', Number(isShown), id);
+  store.change('post', id, { website: Number(isShown) });
 /** One love of each person, however often it is sent: whether it is new. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
   !!store.run('insert into post_love(post, account) values (?, ?) on conflict do nothing', id, account);
@@ -308,13 +331,13 @@ export const addComment = (
 ) =>
   store.transaction(() => {
     const comment = store.add('post_comment', { post, author: caller.account, text, created: time });
-    recordNews(caller, { kind: 'P', post, comment, recipient: author });
-    for (const recipient of others) recordNews(caller, { kind: 'C', post, comment, recipient });
+    recordNews(caller, { kind: 'comment', post, comment, recipient: author });
+    for (const recipient of others) recordNews(caller, { kind: 'laterComment', post, comment, recipient });
     return comment;
   });
 export const commentsOn = ({ id }: StoredPost) =>
   store.all<{ id: number; author: number; name: string; text: string; created: number }>(
-    `select c.id, c.author, ${author} name, c.text, c.created
+    `select c.id, c.author, ${authorNameSql} name, c.text, c.created
      from post_comment c join account a on a.id = c.author join person n on n.id = a.person
      where c.post = ? order by c.id`,
     id,
@@ -322,17 +345,19 @@ export const commentsOn = ({ id }: StoredPost) =>
 export const removeComment = (id: number) => store.run('delete from post_comment where id = ?', id);
 
 interface PageFields {
-  branch: number | null;
-  kind: string;
+  reach: PageReach;
   name: string;
   text: string;
   replies: boolean;
 }
-export const addPage = (caller: Caller, { branch, kind, name, text, replies }: PageFields, time: number) =>
+export const reachOf = ({ branch }: Pick<Page, 'branch'>): PageReach => (branch === null ? 'institute' : 'branch');
+/** The branch of a page that reaches so far. */
+export const branchFor = ({ branch }: Caller, reach: PageReach) => (reach === 'institute' ? null : branch);
+export const addPage = (caller: Caller, { reach, name, text, replies }: PageFields, time: number) =>
   store.add('community_page', {
     organisation: caller.organisation,
-    branch,
-    kind,
+    branch: branchFor(caller, reach),
+    kind: letterOf(pageKind, reach),
     name,
     text,
     replies: Number(replies),
@@ -341,34 +366,34 @@ export const addPage = (caller: Caller, { branch, kind, name, text, replies }: P
   });
 /** The page of the whole institute: there from the beginning, and called as the institute is. */
 export function keepInstitutePage(organisation: number, name: string) {
-  const mainPage = "organisation = ? and kind = 'O' and main = 1";
-  if (store.run(`update community_page set name = ? where ${mainPage}`, name, organisation)) return;
-  store.run(
-    "insert into community_page(organisation, kind, main, name, created) values (?, 'O', 1, ?, ?)",
-    organisation,
-    name,
-    now(),
-  );
+  const page = { organisation, kind: letterOf(pageKind, 'institute'), main: 1 };
+  if (store.change('community_page', page, { name })) return;
+  store.addWithoutId('community_page', { ...page, name, created: now() });
 }
 /** Each branch has a page of its own too. Where it is called as its institute is, the page says what it is. */
-export const addBranchPage = (branch: number) =>
-  store.run(
-    `insert into community_page(organisation, branch, kind, main, name, created)
-     select o.id, b.id, 'A', 1, case b.name when o.name then 'Main Branch' else b.name end, ?
+export function addBranchPage(branch: number) {
+  const { organisation, name, institute } = store.one<{ organisation: number; name: string; institute: string }>(
+    `select o.id organisation, b.name, o.name institute
      from branch b join organisation o on o.id = b.organisation where b.id = ?`,
-    now(),
     branch,
-  );
-export const changePage = ({ id }: Page, { branch, kind, name, text, replies }: PageFields) =>
-  store.run(
-    'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',
+  )!;
+  store.addWithoutId('community_page', {
+    organisation,
     branch,
-    kind,
+    kind: letterOf(pageKind, 'branch'),
+    main: 1,
+    name: name === institute ? 'Main Branch' : name,
+    created: now(),
+  });
+}
+export const changePage = (caller: Caller, { id }: Page, { reach, name, text, replies }: PageFields) =>
+  store.change('community_page', id, {
+    branch: branchFor(caller, reach),
+    kind: letterOf(pageKind, reach),
     name,
     text,
-    Number(replies),
-    id,
-  );
+    replies: Number(replies),
+  });
 export const removePage = ({ id }: Page) => store.run('delete from community_page where id = ?', id);
 export const switchPage = ({ id }: Page, isActive: boolean) =>
-  store.run('update community_page set active = ? where id = ?', Number(isActive), id);
+  store.change('community_page', id, { active: Number(isActive) });

@@ -4,20 +4,23 @@ import { fileKind, type Kind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { last, postId, postQuery, postRow, type StoredPost, scope, seenPosts } from './community.ts';
+import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
 import { opaque, reveal } from './secrets.ts';
 
-const byPerson = 'p.author = @author and p.id < @before and (g.active = 1 or @manager)';
-const asked = (caller: Caller, person: string, anchor: string, most: number) => ({
-  ...scope(caller),
+const isByPersonSql = 'p.author = :author and p.id < :before and (g.active = 1 or :manager)';
+const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
+  ...sqlValues(caller),
   author: reveal('member', person) ?? null,
-  before: postId(anchor) || last,
+  before: postId(anchor) || afterAll,
   most,
 });
 
 export const postsBy = (caller: Caller, person: string, anchor: string, most: number) =>
   store
-    .all<StoredPost>(`${postQuery} and ${byPerson} order by p.id desc limit @most`, asked(caller, person, anchor, most))
+    .all<StoredPost>(
+      `${postsSql} and ${isByPersonSql} order by p.id desc limit :most`,
+      valuesFor(caller, person, anchor, most),
+    )
     .map(postRow);
 
 const kinds: Record<'P' | 'V' | 'F', readonly Kind[]> = { P: ['image'], V: ['audio', 'video'], F: ['file'] };
@@ -27,8 +30,8 @@ const searched = 1000;
 export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page g on g.id = p.page
-     where ${seenPosts} and ${byPerson} and p.files is not null order by p.id desc limit @most`,
-    asked(caller, person, anchor, searched),
+     where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
+    valuesFor(caller, person, anchor, searched),
   );
   const found: PostedFile[] = [];
   for (const { id, files } of posts) {

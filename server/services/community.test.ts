@@ -15,7 +15,15 @@ test('one post stands on several pages, and whoever sees them finds it with its 
   const pages = (await own.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
-  const post = { text, files: [], kinds: [], shared: 'N', scope: 'I', everyPage: 'N', owner: asha!.account.branch };
+  const post = {
+    text,
+    files: [],
+    kinds: [],
+    shared: false,
+    severalPages: true,
+    everyPage: false,
+    owner: asha!.account.branch,
+  };
   await own.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
 
   const seenBy = async (who: Acting, key: string, of: 'page' | 'person') =>
@@ -37,9 +45,9 @@ test('two who change a page at once lose nothing', async () => {
   const [asha, isha] = ['9000000001', '9000000011'].map(number => actAs(number).service(timelineService));
   const listed = async () => (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await listed();
-  const seen = { page, name, text: '', kind: 'A', audience: ['0'], replies: true, active: true, owner: '' };
+  const seen = { page, name, text: '', kind: 'branch', audience: ['0'], replies: true, active: true, owner: '' };
   await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
-  await isha!.changePage({ ...seen, kind: 'O', changed: 'reach' });
+  await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach' });
   const { name: newName, kind } = await listed();
-  assert.deepEqual([newName, kind], ['Science Evenings', 'O']);
+  assert.deepEqual([newName, kind], ['Science Evenings', 'institute']);
 });

@@ -1,7 +1,7 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { isMail } from '../../contract/addresses.ts';
 import { readList, toEntry } from '../../contract/attachments.ts';
-import { batch, longestComment } from '../../contract/services/community.ts';
+import { batch, longestComment, type PageReach } from '../../contract/services/community.ts';
 import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -12,6 +12,7 @@ import {
   addComment,
   addPage,
   addPost,
+  branchFor,
   changePage,
   commentatorsOf,
   commentsOn,
@@ -23,17 +24,18 @@ import {
   mayWriteOn,
   newestComment,
   newestPosts,
-  newsOf,
+  newsFor,
   olderPosts,
-  onePost,
   pageByKey,
   pagesOf,
+  postList,
   postsOn,
+  reachOf,
   recordNews,
   removeComment,
   removePage,
   removePost,
-  runsPost,
+  runsPageOf,
   showOnWebsite,
   switchPage,
   tellAccounts,
@@ -58,11 +60,10 @@ const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow
 const tryTime = 5 * 60_000;
 
 /** A page's fields as a form sends them, or nothing when they are wrong. */
-function pageFields(caller: Caller, { name, text, kind }: { name: string; text: string; kind: string }) {
+function readPage({ name, text, kind: reach }: { name: string; text: string; kind: PageReach }) {
   const trimmed = name.trim();
   if (trimmed.length < 3 || trimmed.length > 100 || text.length > 500) return undefined;
-  const everywhere = kind === 'O';
-  return { name: trimmed, text, kind: everywhere ? 'O' : 'A', branch: everywhere ? null : caller.branch };
+  return { name: trimmed, text, reach };
 }
 
 function isOwnFile(caller: Caller, id: string) {
@@ -110,7 +111,7 @@ serve(timelineService, {
   },
 
   post(caller, { key, of }) {
-    if (of === 'post') return { posts: onePost(caller, key), owner: '' };
+    if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
       const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', stripSize).slice(0, stripSize);
       const posts = postsBy(caller, key, '', timelineBatch);
@@ -127,7 +128,7 @@ serve(timelineService, {
 
   olderPosts(caller, { anchor, pages, of }) {
     const [first = ''] = pages;
-    if (of === 'news') return { posts: [], news: newsOf(caller, '', first, recentNews) };
+    if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: recentNews }) };
     const posts =
       of === 'person' ? postsBy(caller, first, anchor, timelineBatch) : olderPosts(caller, anchor, pages, batch);
     return { posts, news: [] };
@@ -159,14 +160,14 @@ serve(timelineService, {
   },
 
   deletePost(caller, { post }) {
-    if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
+    if (post.author !== caller.account && !runsPageOf(caller, post)) return notAllowed;
     removePost(post);
     tellBranch(caller, post.branch);
     return {};
   },
 
   showPostOnWebsite(caller, { post, shown }) {
-    if (!runsPost(caller, post)) return notAllowed;
+    if (!runsPageOf(caller, post)) return notAllowed;
     showOnWebsite(post, shown);
     return {};
   },
@@ -174,7 +175,7 @@ serve(timelineService, {
   lovePost(caller, { post }) {
     // One love of each person, however often it is sent.
     if (love(caller, post)) {
-      recordNews(caller, { kind: 'L', post: post.id, recipient: post.author });
+      recordNews(caller, { kind: 'love', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
       tellReaders(caller, post.branch);
     }
@@ -215,7 +216,7 @@ serve(timelineService, {
   },
 
   deleteComment(caller, { comment: { id, post } }) {
-    if (!runsPost(caller, post)) return notAllowed;
+    if (!runsPageOf(caller, post)) return notAllowed;
     removeComment(id);
     tellReaders(caller, post.branch);
     return countOf('post_comment', post.id);
@@ -223,29 +224,28 @@ serve(timelineService, {
 
   /** The first request gets the newest first; later ones the oldest first, since each goes on top of the list. */
   news(caller, { newest }) {
-    if (!reveal('news', newest)) return { news: newsOf(caller, '', '', recentNews) };
-    return { news: newsOf(caller, newest, '', allNews).reverse() };
+    if (!reveal('news', newest)) return { news: newsFor(caller, { most: recentNews }) };
+    return { news: newsFor(caller, { after: newest, most: allNews }).reverse() };
   },
 
-  addPage(caller, args) {
-    const page = pageFields(caller, args);
+  addPage(caller, sent) {
+    const page = readPage(sent);
     if (!page) return invalid;
     const time = now();
-    const id = addPage(caller, { ...page, replies: args.replies }, time);
-    tellBranch(caller, page.branch);
+    const id = addPage(caller, { ...page, replies: sent.replies }, time);
+    tellBranch(caller, branchFor(caller, page.reach));
     return { id: String(id), key: opaque('page', id), time: timeText(time) };
   },
 
-  changePage(caller, args) {
-    const { page: found, replies, changed } = args;
-    if (!mayChangePage(caller, found)) return notAllowed;
-    const page = pageFields(caller, args);
-    if (!page) return invalid;
-    const entered = { name: page.name, text: page.text, reach: { kind: page.kind, branch: page.branch } };
-    const stored = { name: found.name, text: found.text, reach: { kind: found.kind, branch: found.branch } };
-    const { reach, ...texts } = withChanges(stored, entered, changed);
-    changePage(found, { ...texts, ...reach, replies });
-    tellBranch(caller, found.branch === null ? null : reach.branch);
+  changePage(caller, { page, changed, ...sent }) {
+    if (!mayChangePage(caller, page)) return notAllowed;
+    const entered = readPage(sent);
+    if (!entered) return invalid;
+    const stored = { name: page.name, text: page.text, reach: reachOf(page) };
+    const merged = withChanges(stored, entered, changed);
+    changePage(caller, page, { ...merged, replies: sent.replies });
+    // Whoever it is no longer for has to hear of that too.
+    tellBranch(caller, page.branch === null ? null : branchFor(caller, merged.reach));
     return {};
   },
 

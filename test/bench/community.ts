@@ -16,7 +16,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await isha.open('Isha Nair');
     const service = isha.service(communityService);
     const { pages } = await service.newPosts({ newest: '0' });
-    const post = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
+    const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
     for (let n = 0; n < wanted; n++) await service.addPost({ ...post, pages: [pages[1]!.key], text: `${n}. ${text}` });
 

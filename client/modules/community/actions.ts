@@ -1,5 +1,6 @@
 /** What a reader does with a post. The server's answer decides the counts. */
 import { communityCodes } from '../../../contract/codes.ts';
+import { adding } from '../../../contract/services/community.ts';
 import { name } from '../../frame/session.ts';
 import { ask, isInDoubt } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
@@ -25,7 +26,7 @@ const change = (post: Post, fields: Partial<Post>) => Object.assign(post, fields
 export async function love(post: Post) {
   if (isLoved(post)) return;
   post.loving = true;
-  const reply = await ask(community.lovePost({ post: post.key, action: 'A', author: post.authorKey }), {
+  const reply = await ask(community.lovePost({ post: post.key, action: adding, author: post.authorKey }), {
     cover: false,
     ...ifGone(post),
   });
@@ -47,7 +48,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
   // Sent once more after a lost reply it is the same call, although the post has the comment by now.
   post.counted ??= post.comments + 1;
-  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.counted }, written);
+  const call = community.addComment({ post: key, text, action: adding, author, counted: post.counted }, written);
   const reply = await ask(call, { cover: false, ...ifGone(post) });
   if (!isInDoubt()) post.counted = undefined;
   if (!reply) return false;

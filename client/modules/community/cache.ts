@@ -1,6 +1,6 @@
 /** What the device keeps of the community for each account: pages, the newest posts, loves, and when news were seen. */
 import { recordFromWire, recordToWire } from '../../../contract/replies.ts';
-import type { PageRow, PostRow, PromotionRow } from '../../../contract/services/community.ts';
+import { type PageRow, type PostRow, type PromotionRow, pageKind } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
 import type { Value } from '../../device/database.ts';
 import { storage } from '../../device/storage.ts';
@@ -24,31 +24,32 @@ const read = <Row>(table: Table<'account'>) =>
   rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
 /* The device has the wire's letters, which earlier versions and other pages read too. */
-const pageKinds = { active: 'active:A/B' };
-const promotionKinds = { published: 'published:yes' };
+const pageFields = { active: 'active:A/B', kind: `kind:${pageKind}` };
+const postFields = { shared: 'shared:yes' };
+const promotionFields = { published: 'published:yes' };
 
 export const savePages = (list: readonly PageRow[]) =>
   replace(
     pages,
-    list.map(page => recordToWire(page, pageKinds)),
+    list.map(page => recordToWire(page, pageFields)),
   );
-export const savedPages = async () => (await read<object>(pages)).map(row => recordFromWire<PageRow>(row, pageKinds));
+export const savedPages = async () => (await read<object>(pages)).map(row => recordFromWire<PageRow>(row, pageFields));
 export const savePosts = (list: readonly PostRow[]) =>
   replace(
     posts,
-    list.map(post => ({ ...post, time: post.time.split('.')[0]! })),
+    list.map(post => recordToWire({ ...post, time: post.time.split('.')[0]! }, postFields)),
   );
-export const savedPosts = () => read<PostRow>(posts);
+export const savedPosts = async () => (await read<object>(posts)).map(row => recordFromWire<PostRow>(row, postFields));
 
 const promotions = `promotions ${account.id}`;
 /** Not in the database, which answers too late for the first drawing. */
 export const savePromotions = async (rows: readonly PromotionRow[]) =>
   storage.write(
     promotions,
-    rows.map(row => recordToWire(row, promotionKinds)),
+    rows.map(row => recordToWire(row, promotionFields)),
   );
 export const savedPromotions = () =>
-  (storage.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionKinds));
+  (storage.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionFields));
 
 export const saveLove = (post: string) =>
   sql(

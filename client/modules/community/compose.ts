@@ -23,7 +23,10 @@ const settings = {
   nothing: moduleTexts.nothingToPost,
 };
 
-const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
+const kinds = { image: 'picture', audio: 'media', video: 'media', file: 'document' } as const satisfies Record<
+  Kind,
+  string
+>;
 
 interface NewPost {
   pages: readonly Page[];
@@ -42,9 +45,9 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
       text,
       files: files.map(toEntry),
       kinds: files.map(file => kinds[fileKind(file.name)]),
-      shared: 'N',
-      scope: WEB && pages.length > 1 ? 'I' : 'G',
-      everyPage: 'N',
+      shared: false,
+      severalPages: WEB && pages.length > 1,
+      everyPage: false,
       owner: everywhere ? account.organisation : account.branch,
     },
     written,
@@ -65,8 +68,8 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     text,
     time: reply.time,
     files: files.map(toEntry).join(','),
-    shared: 'N',
-    personal: 'G',
+    shared: false,
+    personal: false,
     comments: 0,
     loves: 0,
     website: false,

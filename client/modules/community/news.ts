@@ -1,7 +1,7 @@
 /** Notifications: who loved or commented what, and new posts. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { NewsRow } from '../../../contract/services/community.ts';
+import type { NewsKind, NewsRow } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
@@ -31,10 +31,11 @@ export const news = store({
   ended: false,
 });
 
-const did: Record<string, string> = {
-  C: 'commented on a post you commented',
-  L: 'likes your post',
-  N: 'added a new post',
+const did: Record<NewsKind, string> = {
+  post: 'added a new post',
+  love: 'likes your post',
+  comment: 'commented on your post',
+  laterComment: 'commented on a post you commented',
 };
 
 const records = (rows: readonly NewsRow[], seen: Date) =>
@@ -54,7 +55,7 @@ export const refreshNews = refresher(async () => {
   if (came.some(one => one.unseen)) news.fresh = true;
   for (const { postId, kind } of newest ? came : []) {
     const post = posts.get(postId);
-    if (kind !== 'L' && post?.thread) void loadComments(post);
+    if (kind !== 'love' && post?.thread) void loadComments(post);
   }
   return false;
 });
@@ -77,7 +78,7 @@ const open = (one: News) => () => {
 };
 const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${avatar(one.who)}
-  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${timeSince(one.at)}</small></span>
+  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? did.comment}</span><small>${timeSince(one.at)}</small></span>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {

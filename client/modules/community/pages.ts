@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
+import { toOwnerType, typeOfOwner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -23,7 +24,7 @@ import { isListed, mayChange, rights } from './rights.ts';
 const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
-const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField('A', 'O')]);
+const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField()]);
 
 const change = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
@@ -31,10 +32,9 @@ const change = (page: Page, fields: Partial<Page>) => {
 
 /** The form's values as they travel and as a page has them. */
 function toFields({ name, reach }: typeof form.values) {
-  const everywhere = reach === 'O';
-  const owner = everywhere ? account.organisation : account.branch;
-  const audience = everywhere ? account.organisation : '0';
-  return { name, kind: reach, owner, audience };
+  if (reach === 'institute')
+    return { name, kind: 'institute', owner: account.organisation, audience: account.organisation } as const;
+  return { name, kind: 'branch', owner: account.branch, audience: '0' } as const;
 }
 const adding = formScreen({
   title: 'Add Page',
@@ -56,7 +56,7 @@ const adding = formScreen({
     };
     // A push message may have brought it already.
     const others = state.pages.filter(page => page.id !== made.id);
-    state.pages = [...others, { ...fields, ...made, active: true, ownerType: `${account.type}@N` }];
+    state.pages = [...others, { ...fields, ...made, active: true, ownerType: toOwnerType(account.type, false) }];
     return true;
   },
 });
@@ -89,7 +89,7 @@ function openForm(page?: Page) {
 }
 
 const stop = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
-  const call = community.closePage({ page: page.key, action, type: page.ownerType.split('@')[0] });
+  const call = community.closePage({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
   else change(page, { active: action === 'publish' });
@@ -108,7 +108,7 @@ const showOptions = (page: Page) =>
 
 const noteOf = ({ active, kind }: Page) => {
   if (!active) return 'Withdrawn';
-  return kind === 'O' ? 'All branches' : account.branchName;
+  return kind === 'institute' ? 'All branches' : account.branchName;
 };
 export const pageRow = (page: Page) =>
   initialRow({

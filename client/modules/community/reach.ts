@@ -1,7 +1,7 @@
-/** Whom something in the community is for: the people of this branch, or of all. `values` are what calls say for each. */
+/** Whom something in the community is for: the people of this branch, or of all. Some calls name them by their ids. */
 import type { Field } from '../../kit/form.ts';
 
-export const reachField = (...[branch, all]: [branch: string, all: string]) =>
+export const reachField = (branch = 'branch', institute = 'institute') =>
   ({
     name: 'reach',
     label: 'Applicable For',
@@ -9,6 +9,7 @@ export const reachField = (...[branch, all]: [branch: string, all: string]) =>
     start: branch,
     options: [
       { value: branch, label: 'This Branch' },
-      { value: all, label: 'All Branches' },
+      { value: institute, label: 'All Branches' },
     ],
+    formerValues: { A: branch, B: branch, O: institute },
   }) as const satisfies Field;

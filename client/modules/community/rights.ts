@@ -1,4 +1,5 @@
 /** What this person may do in the community. The server checks it again; here it decides what is offered. */
+import { hiddenPages, isMainPage } from '../../../contract/services/community.ts';
 import { account, isAdmin, isStudent, mayUse } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -23,10 +24,10 @@ export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
 /** The page of the whole institute is there for good. */
-export const isInstitute = ({ kind, audience, ownerType }: Page) =>
-  kind === 'X' || (kind === 'O' && audience === account.organisation && ownerType.endsWith('@Y'));
+export const isInstitutePage = (page: Page) =>
+  page.kind === 'main' || (page.kind === 'institute' && page.audience === account.organisation && isMainPage(page));
 
-export const mayChange = (page: Page) => rights.manages && isOwn(page) && !isInstitute(page);
+export const mayChange = (page: Page) => rights.manages && isOwn(page) && !isInstitutePage(page);
 export const mayWriteOn = (page: Page) =>
   rights.manages || (rights.writes && page.owner !== account.organisation && page.owner !== account.head);
 export const isMine = (post: Post) => post.authorId === account.member;
@@ -35,5 +36,4 @@ export function runsPageOf(post: Post) {
   return rights.manages && !!page && isOwn(page);
 }
 
-/** Some kinds serve other parts of the system and are never listed. */
-export const isListed = ({ kind }: Page) => !['S', 'B', 'E', 'D'].includes(kind) && !(kind === 'X' && isStudent);
+export const isListed = ({ kind }: Page) => !hiddenPages.includes(kind) && !(kind === 'main' && isStudent);

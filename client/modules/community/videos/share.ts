@@ -1,19 +1,19 @@
 /** Puts a video into the feed, on the branch's own page or else on that of the whole institute. */
-import { videoJoiner } from '../../../../contract/services/community.ts';
+import { isMainPage, videoJoiner } from '../../../../contract/services/community.ts';
 import type { LibraryVideo } from '../../../../contract/services/videos.ts';
 import { say } from '../../../kit/messages.ts';
 import { addressOf } from '../../../kit/videos.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { sendPost } from '../compose.ts';
 import { state } from '../records.ts';
-import { isInstitute, isListed } from '../rights.ts';
+import { isInstitutePage, isListed } from '../rights.ts';
 import { moduleTexts } from '../texts.ts';
 
 export async function share({ title, video, picture }: LibraryVideo) {
   const shown = state.pages.filter(page => page.active && isListed(page));
-  const main = shown.filter(page => page.ownerType.endsWith('@Y') || isInstitute(page));
-  const page = main.find(one => !isInstitute(one)) ?? main[0];
+  const main = shown.filter(page => isMainPage(page) || isInstitutePage(page));
+  const page = main.find(one => !isInstitutePage(one)) ?? main[0];
   if (!page) return say(moduleTexts.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
-  if (await sendPost({ pages: [page], text, everywhere: isInstitute(page) }, unwritten)) say('Posted Successfully');
+  if (await sendPost({ pages: [page], text, everywhere: isInstitutePage(page) }, unwritten)) say('Posted Successfully');
 }
