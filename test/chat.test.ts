@@ -32,7 +32,11 @@ async function say(chat: Module, text: string) {
   await chat.getByRole('textbox', { name: 'Message' }).fill(text);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 }
-const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allTextContents();
+/** Whole ones: the rest of a very long text stands beside its beginning. */
+const texts = (chat: Module) =>
+  thread(chat)
+    .locator('.bubble:has(.rich)')
+    .evaluateAll(all => all.map(one => Array.from(one.querySelectorAll('.rich'), part => part.textContent).join('')));
 
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
   const ravi = await person();
@@ -225,6 +229,48 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await card(r, 'Staff').click();
   await r.getByRole('button', { name: 'Attach Files' }).click();
   await expect(box).toHaveValue('half a message');
+});
+
+test('a book in the chat shows how it begins; who reads on, copies it or looks for older messages gets everything', async ({
+  phone,
+}) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const { id } = await groupNamed(ravi, 'Staff');
+  const book = (name: string) => `${name} begins. ${'It was a long day.\n'.repeat(4500)}${name} ends.`;
+  for (const name of ['First', 'Second', 'Third', 'Fourth']) {
+    await service(ravi).sendMessages(messages(id, [book(name)]));
+  }
+  const chat = await ravi.go('Chat');
+  await card(chat, 'Staff').click();
+  const last = thread(chat).getByRole('listitem').last();
+  await expect(last).toContainText('Fourth begins.');
+  const more = last.getByRole('button', { name: 'Read more' });
+  const copied = (name: string) =>
+    ravi.frame('/chat/').evaluate(name => {
+      const all = [...document.querySelectorAll('.thread .message')];
+      const message = all.findLast(one => one.textContent!.includes(`${name} begins.`))!;
+      getSelection()!.selectAllChildren(message);
+      document.execCommand('copy');
+      return getSelection()!.toString();
+    }, name);
+  const own = await copied('Third');
+  expect(own).toContain(book('Third'));
+  expect(own).not.toContain('Read more');
+  await expect(more).toBeInViewport();
+
+  // What was read stays where it was when the rest appears below it.
+  const place = async () => (await last.locator('.rich').first().boundingBox())!.y;
+  await more.scrollIntoViewIfNeeded();
+  const before = await place();
+  await more.click();
+  await expect(last.getByText('Fourth ends.')).toBeAttached();
+  await expect(more).toBeHidden();
+  expect(Math.abs((await place()) - before)).toBeLessThan(3);
+
+  await expect(async () => {
+    await ravi.frame('/chat/').evaluate(() => document.querySelector('.thread')!.scrollTo(0, -1e7));
+    await expect(thread(chat).getByText('First begins.')).toBeVisible({ timeout: 1000 });
+  }).toPass();
 });
 
 test('any text arrives as it was written, and a refused one can go again', async ({ person }) => {

@@ -130,6 +130,11 @@ const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'by
 
 /** A reply with this many older messages may have more behind it; one with fewer is the last. */
 export const moreMessages = 20;
+/**
+ * Letters with which a school's thread opens, unless its newest message alone has more: nobody waits for a book that somebody
+ * pasted. Where there are half as many, older messages may have found no room.
+ */
+export const openingSize = 200_000;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
 const messages =

@@ -27,10 +27,10 @@ test('a thread of very long messages opens piece by piece, and no call gets more
   }
   const first = (await chat.newestMessages({ group: group.key })).messages;
   const more = (await chat.olderMessages({ group: group.key, oldest: first.at(-1)!.key })).messages;
-  assert.equal(first.length, moreMessages);
+  assert.deepEqual([first.length, more.length], [2, moreMessages]);
   assert.deepEqual(
     [...first, ...more].map(({ id }) => id),
-    ids.slice(0, 2 * moreMessages),
+    ids.slice(0, 2 + moreMessages),
   );
   const groups = Array.from({ length: 500 }, () => group.id);
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });

@@ -3,7 +3,13 @@ import { readNames, toList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
-import { type ChatMessage, chatService, type Erasure, moreMessages } from '../../contract/services/chat.ts';
+import {
+  type ChatMessage,
+  chatService,
+  type Erasure,
+  moreMessages,
+  openingSize,
+} from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   addHomework,
@@ -110,9 +116,12 @@ serve(chatService, {
     };
   },
 
-  newestMessages: (caller, { group }) => ({
-    messages: fitting(newestMessages(caller, group, threadPage), moreMessages).map(toWire),
-  }),
+  newestMessages(caller, { group }) {
+    const newest = newestMessages(caller, group, threadPage);
+    // The device of a coaching student fetches whole threads, and takes a short reply for the last one.
+    const sent = group.type === 'C' ? fitting(newest, moreMessages) : fitting(newest, 1, openingSize);
+    return { messages: sent.map(toWire) };
+  },
 
   olderMessages(caller, { group, oldest }) {
     const before = reveal('chat message', oldest);

@@ -6,14 +6,17 @@ import { Person, startServer } from '../fixture.ts';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** Stores messages in the staff group. */
-async function write(person: Person, count: number) {
+/** Stores messages in the staff group, each filled up to so many letters. */
+async function write(person: Person, count: number, letters = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
   const group = groups.find(({ name }) => name === 'Staff')!.id;
-  for (let n = 0; n < count; n += 100) {
-    const each = <T>(value: T) => Array.from({ length: 100 }, () => value);
-    const msg = each('').map((_, at) => `Message ${n + at + 1} has a few words, as most of them do`);
+  const atOnce = letters ? 10 : 100;
+  for (let n = 0; n < count; n += atOnce) {
+    const each = <T>(value: T) => Array.from({ length: atOnce }, () => value);
+    const msg = each('').map((_, at) =>
+      `Message ${n + at + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
+    );
     const none = each('');
     const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
     await chat.sendMessages({
@@ -27,7 +30,7 @@ async function write(person: Person, count: number) {
   }
 }
 
-/** From the end of the reply to the first frame with its messages. */
+/** From the tap, and from the end of the reply, to the first frame with its messages. */
 const timeOpening = (frame: Frame, group: string) =>
   frame.evaluate(async name => {
     while (document.querySelector('.thread')) await new Promise(requestAnimationFrame);
@@ -40,7 +43,7 @@ const timeOpening = (frame: Frame, group: string) =>
       .getEntriesByType('resource')
       .filter(entry => entry.name.includes('getMsg') && entry.startTime >= start)
       .at(-1) as PerformanceResourceTiming;
-    return shown - reply.responseEnd;
+    return { tap: shown - start, reply: shown - reply.responseEnd };
   }, group);
 
 /** The longest frame while something is done in each; the browser makes frames as fast as it can. */
@@ -103,7 +106,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   const openings: number[] = [];
   for (let n = 0; n < 9; n++) {
-    openings.push(await timeOpening(ravi.frame, '7 B'));
+    openings.push((await timeOpening(ravi.frame, '7 B')).reply);
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
   }
   await isha.chat.getByRole('button', { name: /^Staff/ }).click();
@@ -149,10 +152,18 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     };
     arrivals.push(await timeArrival(ravi.frame, text, send));
   }
+
+  await write(isha.person, 40, 96_000);
+  const books: number[] = [];
+  for (let n = 0; n < 9; n++) {
+    await ravi.chat.getByRole('button', { name: 'Back' }).click();
+    books.push((await timeOpening(ravi.frame, 'Staff')).tap);
+  }
   await browser.close();
   await server.end();
   return [
     ['thread of 50 messages drawn after its reply', median(openings), 'ms'],
+    ['tap on a thread of very long messages to its first drawing', median(books), 'ms'],
     ["tap on send to the other's screen", median(ways), 'ms'],
     ['longest frame while typing in a thread of 1,000', typing, 'ms'],
     ['longest frame while scrolling in a thread of 1,000', scrolling, 'ms'],

@@ -10,8 +10,9 @@ import { showAttachments } from '../../kit/attachments.ts';
 import { hueOf } from '../../kit/avatar.ts';
 import { clockText, dateText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
-import { richText } from '../../kit/richtext.ts';
-import { homeworkIn, source } from './kind.ts';
+import { longest } from './beginning.ts';
+import { source } from './kind.ts';
+import { messageText } from './message-text.ts';
 import { type Group, isMine } from './state.ts';
 
 /** "1:05 PM", "09:05 AM" */
@@ -42,14 +43,6 @@ interface Place {
 const addressee = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-function text(message: string) {
-  const homework = homeworkIn(message.trim());
-  if (homework) {
-    const { isBold, heading, text } = homework;
-    return html`<span class="rich">${isBold ? html`<b>${heading}</b>` : heading}\n${richText(text)}</span>`;
-  }
-  return message.trim() ? richText(message.trim(), { markup: true }) : '';
-}
 function files(sent: string | null) {
   const list = readList(sent);
   return list.length ? showAttachments(list, { auto: true }) : '';
@@ -74,7 +67,7 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
         <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
           ${mine || place.goesOn ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
           ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
-          ${files(message.files)}${text(message.text)}
+          ${files(message.files)}${messageText(message.text)}
           <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
           }</span>
@@ -101,7 +94,7 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
     <div class="line">
       <div class="bubble ${entry.refused ? 'refused' : ''}">
         ${addressee(entry.toId, entry.toName)}
-        ${files(entry.files)}${text(entry.text)}
+        ${files(entry.files)}${messageText(entry.text)}
         <span class="state"><time>${hourText(new Date(entry.time))}</time>${
           entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
@@ -159,9 +152,9 @@ interface Part {
   files: boolean;
 }
 const partSize = 25;
-/** Letters in it: a very long message stands alone. */
+/** Letters in it. */
 const partText = 10_000;
-const lettersOf = ({ message, entry }: Row) => (message ?? entry)!.text.length;
+const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text.length, longest);
 const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
 /** A part begins where it began before, so that what comes at either end changes no other part. */

@@ -1,6 +1,6 @@
 /** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
 import { wireKind } from '../../../contract/kinds.ts';
-import { type ChatMessage, groupKind, moreMessages } from '../../../contract/services/chat.ts';
+import { type ChatMessage, groupKind, moreMessages, openingSize } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { storage } from '../../device/storage.ts';
@@ -87,15 +87,22 @@ const saving = (sent: readonly ChatMessage[]): Statement[] => [
   },
 ];
 
+/** As many messages as are wanted, or fewer when they are very long. */
 async function part(group: Group, before: number, limit: number): Promise<Part> {
-  const found = await rows<Row>(
-    `SELECT ${messages.all} FROM ${table} WHERE ${inThread} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?`,
+  const found = await rows<Row & { newer: number | null }>(
+    `SELECT ${messages.all}, newer FROM (
+       SELECT *, sum(length(${columns.text})) OVER (
+         ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
+       FROM (SELECT * FROM ${table} WHERE ${inThread} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
+     WHERE coalesce(newer, 0)<? ORDER BY ${idColumn} DESC`,
     member,
     String(group.id),
     before,
     limit,
+    openingSize / 2,
   );
-  return { messages: found.toReversed().map(messageOf), more: found.length === limit };
+  const letters = found.reduce((sum, { text }) => sum + text.length, 0);
+  return { messages: found.toReversed().map(messageOf), more: found.length === limit || letters >= openingSize / 2 };
 }
 
 async function unreadOf(group: string) {

@@ -1,5 +1,5 @@
 /** Where threads come from: the server for schools, the device's cache for coaching institutes. */
-import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
+import { type ChatMessage, moreMessages, openingSize } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
@@ -39,8 +39,10 @@ export interface Source {
   erasures: Record<string, number>;
 }
 
-/** A thread that opens with fewer messages is whole. */
+/** A thread that opens with fewer messages is whole, unless they are very long. */
 const firstPart = 30;
+const isFull = (messages: readonly ChatMessage[]) =>
+  messages.length >= firstPart || messages.reduce((sum, { text }) => sum + text.length, 0) >= openingSize / 2;
 
 /** Messages of this run of the page: they open a thread again without a connection. */
 const remembered = new Map<number, readonly ChatMessage[]>();
@@ -68,7 +70,7 @@ export const fromServer: Source = {
     const messages = merge(fresh, before?.filter(({ id }) => id > Math.max(last, known)) ?? []);
     remembered.set(id, messages);
     raise(id, last);
-    return { messages, more: fresh.length >= firstPart };
+    return { messages, more: isFull(fresh) };
   },
   async older({ key }, { key: oldest }) {
     const reply = await ask(chat.olderMessages({ group: key, oldest }));

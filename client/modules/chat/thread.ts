@@ -14,6 +14,7 @@ import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/scre
 import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
 import { erasesAll, source } from './kind.ts';
+import { showCopied } from './message-text.ts';
 import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { forget, send, sendAgain } from './outbox.ts';
@@ -190,7 +191,7 @@ export const threadScreen: Screen = {
     Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
   },
   view: () => html`
-    <div class="scroll thread" @scroll=${showOlder}>
+    <div class="scroll thread" @scroll=${showOlder} @copy=${showCopied}>
       ${thread.group && messages(thread, thread.group)}
       ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
