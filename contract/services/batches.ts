@@ -31,10 +31,10 @@ export const courseService = service(
 export const batchService = service(
   'dwrCoachingOVService',
   {
-    /** With the batches come who can teach them, and what. */
+    /** With the batches come who can teach them, and what. `gone`: is named by earlier lessons alone. */
     batches: reads('getBatchLst', 'batches', 'id:class $bid $otype', {
       batches: 'schRes: id name starts ends? students#',
-      teachers: 'maxList: id name',
+      teachers: 'maxList: id name gone:yes',
       subjects: 'subLst: id name',
     }),
     /** `until`: the last day on which its students may sign in. Weekday 0 is Sunday. */

@@ -86,11 +86,12 @@ export const teacherOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>(`select a.id from account a where ${teaches} and a.id = ?`, branch, id);
 /** Those who have left stay with the lessons that still name them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
-  store.all<Row<'id name'>>(
-    `select * from (select a.id, ${fullName} name
+  store.all<{ id: number; name: string; gone: number }>(
+    `select * from (select a.id, ${fullName} name, case when ${teaches} then 0 else 1 end gone
      from account a join person p on p.id = a.person
      where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
      order by lower(name), id`,
+    branch,
     branch,
     id,
   );

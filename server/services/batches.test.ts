@@ -190,6 +190,14 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   assert.ok(await group());
   await office.deleteSlot({ id: slots[1]! });
   assert.equal(await group(), undefined);
+
+  // Who has left the institute is still named by a lesson, and can be given no other one.
+  await office.addSlot({ ...lesson, weekday: '1' });
+  const isGone = async () => (await office.batches({ id: classId })).teachers.find(({ id }) => id === teacher)?.gone;
+  assert.equal(await isGone(), false);
+  store.run('update account set active = 0 where id = ?', teacher);
+  assert.equal(await isGone(), true);
+  await assert.rejects(office.addSlot({ ...lesson, weekday: '2' }), refused(1001));
 });
 
 test('payments, charges and discounts change the balance, and a batch knows what came for it', async () => {

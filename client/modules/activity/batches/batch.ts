@@ -72,8 +72,9 @@ const check = (chosen: string) => (chosen ? undefined : 'Please select all optio
 function createLessons(batch: string, { teachers, subjects }: Listing, today: number) {
   const state = store({ day: today });
   const slots = createRecords<Slot>();
+  const staff = teachers.filter(({ gone }) => !gone);
   const form = createForm([
-    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(teachers), check },
+    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(staff), check },
     { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf(subjects), check },
     { name: 'starts', label: 'Starts at', kind: 'time', rule: required },
     {
