@@ -146,11 +146,19 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
   await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
 
-  let answer = { status: 200, body: '{}' };
-  await page.route('**/Upload/AppUpload', route => route.fulfill(answer));
+  // Whoever cancels an upload reads of no failure.
+  await page.route('**/Upload/AppUpload', () => {}, { times: 1 });
+  const sending = page.waitForRequest('**/Upload/AppUpload');
   await pick(ravi, frame, 'Document', bytes('plan.txt', 5000));
+  await sending;
+  await frame.getByRole('button', { name: 'Cancel plan.txt' }).click();
   const retry = frame.getByRole('button', { name: 'Retry plan.txt' });
   await retry.waitFor();
+  await page.waitForTimeout(1000);
+  expect(await page.getByText('Upload Failed. Please retry').isVisible()).toBe(false);
+  let answer = { status: 200, body: '{}' };
+  await page.route('**/Upload/AppUpload', route => route.fulfill(answer));
+  await retry.click();
   await frame.getByRole('button', { name: 'Send' }).click();
   await expect(page.getByText('Upload Failed. Please retry').first()).toBeVisible();
   answer = { status: 507, body: '{"fileIdListBean":[],"message":"The server has no room for this file."}' };

@@ -133,9 +133,10 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
     if (one.path) void setServerId(one.path, id);
   } catch (error) {
     Object.assign(one, { state: 'stopped', late: true });
-    if (one.removed) return;
+    // Whoever has cancelled it or taken it out knows.
+    if (control.signal.aborted || one.removed) return;
     if (isFirst) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
-    if (control.signal.aborted || !isCut(error)) return;
+    if (!isCut(error)) return;
     // The person may be quicker.
     const waits = () => one.control === control && !one.removed;
     do await wait(pause);
