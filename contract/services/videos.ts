@@ -1,8 +1,14 @@
 /** The videos that an institute shows to its people, in categories, and what the public video site says of them. */
+import type { Choice } from '../kinds.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
-/** `reach`: "B" the branch, "O" the institute. `audience`: "A" all, "S" students, "E" staff, "X" who runs the community. */
-const categories = 'id name reach watched? video? videos# audience language key=xd1';
+/** Managers are those who run the community. */
+export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
+export type VideoAudience = Choice<typeof videoAudience>;
+const reach = 'reach:branch-B|institute-O' as const;
+
+/** `video` is the one that the caller has `watched` last. */
+const categories = `id name ${reach} watched:yes? video? videos# audience:${videoAudience} language key=xd1` as const;
 /** `video` names it at the site. `published` in the app, `website` on the institute's. */
 const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;
@@ -12,7 +18,7 @@ const made = { id: as<number>('lastInsertId') };
 /** What the site says, as its own text; `contract/video-links.ts` reads it. */
 const site = { found: as<string>('xl') };
 
-const category = 'name:words100 language:text50 audience:A|S|E|X reach:B|O';
+const category = `name:words100 language:text50 audience:${videoAudience} ${reach}` as const;
 
 export const videoService = service('dwrCommunityGroupService', {
   siteData: reads('getYtubeDta', 'staff', 'video', site),
@@ -24,16 +30,19 @@ export const videoService = service('dwrCommunityGroupService', {
     ...made,
     ...site,
   }),
-  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
-  deleteCategory: takesBack('delVdoCat', 'share', 'id:videoCategory place?'),
+  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} place? category:videoCategory changed? seen[]`),
+  deleteCategory: takesBack('delVdoCat', 'share', 'category:videoCategory place?'),
 
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
-  watch: sets('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
+  watch: sets('updCurVdo', 'anyone', 'category? libraryVideo:libraryVideo $eovid video?', site),
   addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? place?', made),
-  changeVideo: sets('updVdoUrl', 'share', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
-  /** `place`: "W" the app, "WB" the website. */
-  publishVideo: sets('updVdoUrlStat', 'share', 'published:yes place id:libraryVideo'),
-  deleteVideo: takesBack('delVdoUrl', 'share', 'id:libraryVideo place?'),
+  changeVideo: sets(
+    'updVdoUrl',
+    'share',
+    'video title:words200 picture? place? libraryVideo:libraryVideo changed? seen[]',
+  ),
+  publishVideo: sets('updVdoUrlStat', 'share', 'published:yes place:app-W|website-WB libraryVideo:libraryVideo'),
+  deleteVideo: takesBack('delVdoUrl', 'share', 'libraryVideo:libraryVideo place?'),
 });

@@ -31,7 +31,7 @@ test('videos reach those whom their category is for, once they are published', a
   const leela = actAs('9000000012');
   const omar = actAs('9000000009');
   const own = asha.service(videoService);
-  const category = { name: 'Plays', language: '', reach: 'B' };
+  const plays = { name: 'Plays', language: '', reach: 'branch' };
   const counts = (id: number) =>
     Promise.all(
       [asha, ravi, nina, leela, omar].map(async (who: Acting) => {
@@ -39,29 +39,29 @@ test('videos reach those whom their category is for, once they are published', a
         return categories.find(one => one.id === String(id))?.videos;
       }),
     );
-  const id = (await own.addCategory({ ...category, audience: 'S' })).id;
+  const id = (await own.addCategory({ ...plays, audience: 'students' })).id;
   const video = (await own.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
   assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
-  await assert.rejects(nina.service(videoService).watch({ id: video }), refused(commonCodes.notAllowed));
-  await own.publishVideo({ id: video, place: 'W', published: true });
-  await own.changeCategory({ ...category, audience: 'A', reach: 'O', id, seen: [] });
+  await assert.rejects(nina.service(videoService).watch({ libraryVideo: video }), refused(commonCodes.notAllowed));
+  await own.publishVideo({ libraryVideo: video, place: 'app', published: true });
+  await own.changeCategory({ ...plays, audience: 'everybody', reach: 'institute', category: id, seen: [] });
   assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
-  await own.publishVideo({ id: video, place: 'W', published: false });
-  await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience', seen: [] });
+  await own.publishVideo({ libraryVideo: video, place: 'app', published: false });
+  await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'audience', seen: [] });
   assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
 
   const shownBy = ({ account }: Acting) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );
-  await own.publishVideo({ id: video, place: 'WB', published: true });
+  await own.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
-  await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach', seen: [] });
+  await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
     await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(commonCodes.notValid));
-  await assert.rejects(ravi.service(videoService).deleteCategory({ id }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));
 });
 
 test('only what the video site said of a video is known of it, and for a day', async () => {

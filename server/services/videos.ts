@@ -1,5 +1,6 @@
 /** The library of videos, and what the public video site says about any. */
-import { videoService } from '../../contract/services/videos.ts';
+import { wordOf } from '../../contract/kinds.ts';
+import { videoAudience, videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
@@ -10,14 +11,16 @@ import {
   addCategory,
   addVideo,
   type Category,
+  type CategoryDetails,
   categoriesOf,
   changeCategory,
   changeVideo,
+  keepWatched,
   publishVideo,
   removeCategory,
   removeVideo,
+  showOnWebsite,
   videosIn,
-  watched,
 } from '../domain/videos.ts';
 import { serve } from '../remoting.ts';
 
@@ -27,15 +30,18 @@ async function siteData(video: string) {
 }
 
 /** As its form has it. */
-const toEntered = ({ name, language, audience, branch }: Category) => ({
+interface Entered extends Omit<CategoryDetails, 'branch'> {
+  reach: 'branch' | 'institute';
+}
+const toEntered = ({ name, language, audience, branch }: Category): Entered => ({
   name,
   language,
-  audience,
-  reach: branch === null ? 'O' : 'B',
+  audience: wordOf(videoAudience, audience),
+  reach: branch === null ? 'institute' : 'branch',
 });
-const placed = ({ branch }: Caller, { reach, ...details }: ReturnType<typeof toEntered>) => ({
+const fromEntered = ({ branch }: Caller, { reach, ...details }: Entered): CategoryDetails => ({
   ...details,
-  branch: reach === 'O' ? null : branch,
+  branch: reach === 'institute' ? null : branch,
 });
 
 serve(videoService, {
@@ -47,21 +53,21 @@ serve(videoService, {
       id: category.id,
       key: category.id,
       videos,
-      watched: watched === null ? null : 'Y',
+      watched: watched === null ? null : true,
       video: watched,
     })),
   }),
   addCategory(caller, entered) {
-    const id = addCategory(caller, placed(caller, entered));
+    const id = addCategory(caller, fromEntered(caller, entered));
     return { id, found: String(id) };
   },
-  changeCategory(caller, { id: before, changed, seen, place: _, ...entered }) {
-    const category = withSeenChanges<ReturnType<typeof toEntered>>(toEntered(before), entered, changed, seen);
-    if (!category) return outdated;
-    changeCategory(before, placed(caller, category));
+  changeCategory(caller, { category, changed, seen, place: _, ...entered }) {
+    const merged = withSeenChanges<Entered>(toEntered(category), entered, changed, seen);
+    if (!merged) return outdated;
+    changeCategory(category, fromEntered(caller, merged));
     return {};
   },
-  deleteCategory(_, { id: category }) {
+  deleteCategory(_, { category }) {
     removeCategory(category);
     return {};
   },
@@ -74,28 +80,30 @@ serve(videoService, {
       category: category.id,
     })),
   }),
-  async watch(caller, { id: video }) {
-    watched(caller, video);
-    return { found: await siteData(video.video) };
+  async watch(caller, { libraryVideo }) {
+    keepWatched(caller, libraryVideo);
+    return { found: await siteData(libraryVideo.video) };
   },
   addVideo(_, { category, video, title }) {
     if (!isVideo(video)) return invalid;
     return { id: addVideo(category, video, title) };
   },
-  changeVideo(_, { id: before, video, title, changed, seen }) {
+  changeVideo(_, { libraryVideo, video, title, changed, seen }) {
     if (!isVideo(video)) return invalid;
-    const stored = { link: before.video, title: before.title };
-    const found = withSeenChanges(stored, { link: video, title }, changed, seen);
-    if (!found) return outdated;
-    changeVideo(before, found.link, found.title);
+    // The form has a field for the link: so it names what was changed.
+    const stored = { link: libraryVideo.video, title: libraryVideo.title };
+    const merged = withSeenChanges(stored, { link: video, title }, changed, seen);
+    if (!merged) return outdated;
+    changeVideo(libraryVideo, merged.link, merged.title);
     return {};
   },
-  publishVideo(_, { id: video, place, published }) {
-    publishVideo(video, place === 'WB' ? 'website' : 'published', published);
+  publishVideo(_, { libraryVideo, place, published }) {
+    if (place === 'website') showOnWebsite(libraryVideo, published);
+    else publishVideo(libraryVideo, published);
     return {};
   },
-  deleteVideo(_, { id: video }) {
-    removeVideo(video);
+  deleteVideo(_, { libraryVideo }) {
+    removeVideo(libraryVideo);
     return {};
   },
 });

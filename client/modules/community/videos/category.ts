@@ -16,32 +16,33 @@ import { server } from './server.ts';
 import { share } from './share.ts';
 
 const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
-const places = { published: 'W', website: 'WB' } as const;
 
 function createCategory({ id: category, name, audience, video: last }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
   const state = store({ watched: last ?? '' });
-  /** Colleagues see theirs at once. */
-  const isPublic = !['E', 'X'].includes(audience);
+  /** Colleagues see their videos at once. */
+  const needsPublishing = audience === 'everybody' || audience === 'students';
 
   const link = (edited?: LibraryVideo) =>
     linkVideo({
       edited,
       age: edited && ageOf(edited),
-      async save({ video, title }, written, meet) {
+      async save({ video, title }, written, takeNewer) {
         const saved = edited
-          ? await ask(server.changeVideo({ video, title, id: edited.id, ...written }), { done: texts.updated })
+          ? await ask(server.changeVideo({ video, title, libraryVideo: edited.id, ...written }), {
+              done: texts.updated,
+            })
           : await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
         await videos.refresh();
         const newer = !saved && videos.rows.find(({ id }) => id === edited?.id);
-        if (newer) meet(newer);
+        if (newer) takeNewer(newer);
         return saved;
       },
     });
 
   async function watch({ id, video, title }: LibraryVideo) {
     // A colleague may have taken it away.
-    const reply = await ask(server.watch({ id }), { failed: videos.refresh });
+    const reply = await ask(server.watch({ libraryVideo: id }), { failed: videos.refresh });
     if (!reply) return;
     state.watched = id;
     // What the site says nothing of may well play here.
@@ -49,28 +50,32 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     else play(video, title);
   }
 
-  const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
-    const published = !video[field];
-    return videos.save(
+  const publishInApp = (video: LibraryVideo, published: boolean) => () =>
+    videos.save(video, { published }, server.publishVideo({ published, place: 'app', libraryVideo: video.id }));
+  const publishOnWebsite = (video: LibraryVideo, published: boolean) => () =>
+    videos.save(
       video,
-      { [field]: published },
-      server.publishVideo({ published, place: places[field], id: video.id }),
+      { website: published },
+      server.publishVideo({ published, place: 'website', libraryVideo: video.id }),
     );
-  };
   async function remove(video: LibraryVideo) {
-    if (await ask(server.deleteVideo({ id: video.id }), { failed: videos.refresh })) videos.remove(video);
+    if (await ask(server.deleteVideo({ libraryVideo: video.id }), { failed: videos.refresh })) videos.remove(video);
   }
   const showOptions = (video: LibraryVideo) => {
     const confirm = 'Are you sure ?';
     showMenu(
       [
         { label: 'Edit', run: () => link(video) },
-        isPublic && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+        needsPublishing && {
+          label: video.published ? 'Withdraw' : 'Publish',
+          confirm,
+          run: publishInApp(video, !video.published),
+        },
         { label: 'Post in Share', confirm, run: () => share(video) },
         {
           label: video.website ? 'Unpublish in Website' : 'Publish in Website',
           confirm,
-          run: turn(video, 'website'),
+          run: publishOnWebsite(video, !video.website),
         },
         { label: 'Delete', confirm, danger: true, run: () => remove(video) },
       ],
@@ -81,7 +86,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
   const row = (video: LibraryVideo) =>
     recordRow({
       title: video.title,
-      note: isPublic && !video.published ? 'Not published' : ageOf(video),
+      note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
       current: video.id === state.watched,
       start: still(video.picture),
       open: () => watch(video),

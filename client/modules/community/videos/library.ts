@@ -3,7 +3,7 @@ import { labelled } from '../../../kit/select.ts';
 import './videos.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import type { VideoCategory } from '../../../../contract/services/videos.ts';
+import type { VideoAudience, VideoCategory } from '../../../../contract/services/videos.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -16,7 +16,12 @@ import { openCategory } from './category.ts';
 import { server } from './server.ts';
 
 const categories = createRecords<VideoCategory>();
-const audiences: Record<string, string> = { A: 'All', S: 'Student', E: 'Staff', X: 'Admin' };
+const audiences: Record<VideoAudience, string> = {
+  everybody: 'All',
+  students: 'Student',
+  staff: 'Staff',
+  managers: 'Admin',
+};
 
 const createCategoryForm = () =>
   createForm([
@@ -26,10 +31,11 @@ const createCategoryForm = () =>
       name: 'audience',
       label: 'Applicable',
       kind: 'choice',
-      start: 'A',
+      start: 'everybody',
       options: labelled(audiences),
+      formerValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
-    { ...reachField('B', 'O'), stays: true },
+    { ...reachField(), stays: true },
   ]);
 const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name, language, audience, reach });
 /** Changes a category, or without one adds some. */
@@ -45,7 +51,7 @@ function write(category?: VideoCategory) {
       async save(entered) {
         if (!category) return ask(server.addCategory(entered, form), { done: texts.added });
         const { id } = category;
-        const call = server.changeCategory({ ...entered, id, changed: form.changed(), seen: form.seen() });
+        const call = server.changeCategory({ ...entered, category: id, changed: form.changed(), seen: form.seen() });
         return ask(call, {
           done: texts.updated,
           async failed() {
@@ -59,7 +65,7 @@ function write(category?: VideoCategory) {
   );
 }
 async function remove(category: VideoCategory) {
-  const call = server.deleteCategory({ id: category.id });
+  const call = server.deleteCategory({ category: category.id });
   if (await ask(call, { done: texts.updated, failed: categories.refresh })) categories.remove(category);
 }
 const showOptions = (category: VideoCategory) =>
