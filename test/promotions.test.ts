@@ -66,7 +66,7 @@ test('several promotions turn for those who like motion, and have their place fr
     await expect(stop).toHaveCount(0);
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
     const id = (await office.addPromotion(fields)).id;
-    await office.publishPromotion({ id, published: true });
+    await office.publishPromotion({ promotion: id, published: true });
     ids.push(id);
     await expect(first!).toBeInViewport({ ratio: 0.9 });
   }
@@ -88,6 +88,6 @@ test('several promotions turn for those who like motion, and have their place fr
   await lena.open('Lena Voss');
   await expect(first!).toBeInViewport();
   answer();
-  for (const id of ids) await office.deletePromotion({ id });
+  for (const id of ids) await office.deletePromotion({ promotion: id });
   await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });

@@ -21,48 +21,64 @@ export interface Promotion {
 }
 
 /** One that is not published is there for those who run it: the managers of its branch. */
-const seen = `select p.* from promotion p join branch b on b.id = p.branch
-  where b.organisation = ? and (p.everywhere = 1 or p.branch = ?) and (p.published = 1 or p.branch = ?)`;
-const readerOf = (caller: Caller) => [caller.organisation, caller.branch, isManager(caller) ? caller.branch : 0];
+const promotionsSql = `select p.* from promotion p join branch b on b.id = p.branch
+  where b.organisation = :organisation and (p.everywhere = 1 or p.branch = :branch)
+    and (p.published = 1 or (p.branch = :branch and :manager = 1))`;
+const sqlValues = (caller: Caller) => ({
+  organisation: caller.organisation,
+  branch: caller.branch,
+  manager: Number(isManager(caller)),
+});
 
 export const promotionsOf = (caller: Caller) =>
-  store.all<Promotion>(`${seen} order by p.id`, ...readerOf(caller)).map(one => toRow(caller, one));
+  store.all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller)).map(one => toRow(caller, one));
 export const promotionOf = (caller: Caller, id: string | number) =>
-  store.one<Promotion>(`${seen} and p.id = ?`, ...readerOf(caller), id);
+  store.one<Promotion>(`${promotionsSql} and p.id = :id`, { ...sqlValues(caller), id });
+/** Whoever runs the community changes the promotions of the own branch. */
 export function ownPromotionOf(caller: Caller, id: string | number) {
   const found = promotionOf(caller, id);
   return found && isManager(caller) && found.branch === caller.branch ? found : undefined;
 }
 
-/** A list on a promotion's page, with the columns of its rows. */
-function partsOf<Part extends Record<string, string>>(table: string, columns: readonly (keyof Part & string)[]) {
-  type Stored = Part & { id: number; promotion: number };
-  const places = columns.map(name => `@${name}`);
-  const values = (part: Part) => Object.fromEntries(columns.map(name => [name, part[name]]));
-  return {
-    /** For those who run it. */
-    find(caller: Caller, id: string) {
-      const part = store.one<Stored>(`select * from ${table} where id = ?`, id);
-      return part && ownPromotionOf(caller, part.promotion) ? part : undefined;
-    },
-    on: ({ id }: Promotion) => store.all<Stored>(`select * from ${table} where promotion = ? order by id`, id),
-    add: ({ id }: Promotion, part: Part) =>
-      store.insert(`insert into ${table}(promotion, ${columns}) values (@promotion, ${places})`, {
-        promotion: id,
-        ...values(part),
-      }),
-    change: ({ id }: Stored, part: Part) =>
-      store.run(`update ${table} set ${columns.map(name => `${name} = @${name}`)} where id = @id`, {
-        id,
-        ...values(part),
-      }),
-    remove: ({ id }: Stored) => store.run(`delete from ${table} where id = ?`, id),
-  };
+/** What stands on the page of a promotion. */
+interface Part {
+  id: number;
+  promotion: number;
 }
-type Detail = Record<'heading' | 'text', string>;
-export const details = partsOf<Detail>('promotion_detail', ['heading', 'text']);
-export type Contact = Record<'remark' | 'name' | 'phone' | 'mail', string>;
-export const contacts = partsOf<Contact>('promotion_contact', ['remark', 'name', 'phone', 'mail']);
+const ownPartOf = <Found extends Part>(caller: Caller, part: Found | undefined) =>
+  part && ownPromotionOf(caller, part.promotion) ? part : undefined;
+
+interface DetailFields {
+  heading: string;
+  text: string;
+}
+type Detail = Part & DetailFields;
+export const detailsOn = ({ id }: Promotion) =>
+  store.all<Detail>('select * from promotion_detail where promotion = ? order by id', id);
+export const detailOf = (caller: Caller, id: string) =>
+  ownPartOf(caller, store.one<Detail>('select * from promotion_detail where id = ?', id));
+export const addDetail = ({ id: promotion }: Promotion, { heading, text }: DetailFields) =>
+  store.add('promotion_detail', { promotion, heading, text });
+export const changeDetail = ({ id }: Detail, { heading, text }: DetailFields) =>
+  store.change('promotion_detail', id, { heading, text });
+export const removeDetail = ({ id }: Detail) => store.run('delete from promotion_detail where id = ?', id);
+
+export interface ContactFields {
+  remark: string;
+  name: string;
+  phone: string;
+  mail: string;
+}
+type Contact = Part & ContactFields;
+export const contactsOn = ({ id }: Promotion) =>
+  store.all<Contact>('select * from promotion_contact where promotion = ? order by id', id);
+export const contactOf = (caller: Caller, id: string) =>
+  ownPartOf(caller, store.one<Contact>('select * from promotion_contact where id = ?', id));
+export const addContact = ({ id: promotion }: Promotion, { remark, name, phone, mail }: ContactFields) =>
+  store.add('promotion_contact', { promotion, remark, name, phone, mail });
+export const changeContact = ({ id }: Contact, { remark, name, phone, mail }: ContactFields) =>
+  store.change('promotion_contact', id, { remark, name, phone, mail });
+export const removeContact = ({ id }: Contact) => store.run('delete from promotion_contact where id = ?', id);
 
 export const toRow = ({ organisation }: Caller, promotion: Promotion): PromotionRow => ({
   id: String(promotion.id),
@@ -76,31 +92,27 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
 });
 /** What its form holds. */
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
-const values = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) => ({
-  everywhere: Number(isWholeInstitute(caller, reach)),
-  colour: Number(colour),
-  heading,
-  subheading,
-  summary,
-});
-export const addPromotion = (caller: Caller, banner: Banner) =>
-  store.insert(
-    `insert into promotion(branch, everywhere, colour, heading, subheading, summary)
-     values (@branch, @everywhere, @colour, @heading, @subheading, @summary)`,
-    { branch: caller.branch, ...values(caller, banner) },
-  );
-export function changePromotion(caller: Caller, before: Promotion, banner: Banner) {
-  const changed = values(caller, banner);
-  store.run(
-    `update promotion set everywhere = @everywhere, colour = @colour, heading = @heading, subheading = @subheading,
-       summary = @summary where id = @id`,
-    { id: before.id, ...changed },
-  );
+export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) =>
+  store.add('promotion', {
+    branch: caller.branch,
+    everywhere: Number(isWholeInstitute(caller, reach)),
+    colour: Number(colour),
+    heading,
+    subheading,
+    summary,
+  });
+export function changePromotion(
+  caller: Caller,
+  before: Promotion,
+  { reach, colour, heading, subheading, summary }: Banner,
+) {
+  const everywhere = Number(isWholeInstitute(caller, reach));
+  store.change('promotion', before.id, { everywhere, colour: Number(colour), heading, subheading, summary });
   // Whoever it is no longer for has to hear of that too.
-  if (before.published) tellAudience(caller, { ...before, everywhere: changed.everywhere || before.everywhere });
+  if (before.published) tellAudience(caller, { ...before, everywhere: everywhere || before.everywhere });
 }
 export function publishPromotion(caller: Caller, promotion: Promotion, isPublished: boolean) {
-  store.run('update promotion set published = ? where id = ?', Number(isPublished), promotion.id);
+  store.change('promotion', promotion.id, { published: Number(isPublished) });
   tellAudience(caller, promotion);
 }
 export function removePromotion(caller: Caller, promotion: Promotion) {
@@ -108,9 +120,9 @@ export function removePromotion(caller: Caller, promotion: Promotion) {
   if (promotion.published) tellAudience(caller, promotion);
 }
 export const setPictures = ({ id }: Promotion, pictures: readonly Attachment[]) =>
-  store.run('update promotion set pictures = ? where id = ?', toList(pictures), id);
+  store.change('promotion', id, { pictures: toList(pictures) });
 
-/** Has the phones of its audience look for it anew. */
+/** Has the phones of a promotion's audience read the promotions anew. */
 const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>
   tellBranch(caller, everywhere ? null : branch);
 
@@ -119,16 +131,22 @@ export const messagesOf = ({ id }: Promotion) =>
     'select text, time from promotion_message where promotion = ? order by id',
     id,
   );
-/** Tells its audience something about it, in everybody's feed. */
-export function tellOf(
+/** Tells a promotion's audience something about it, in everybody's feed. */
+export function announce(
   { type, organisation, account, branch: mailedFrom }: Caller,
   { id, branch, everywhere, heading }: Promotion,
   text: string,
 ) {
   store.addWithoutId('promotion_message', { promotion: id, text, time: now() });
-  const audience = everywhere ? ({ organisation, who: 'everybody' } as const) : ({ branch, who: 'everybody' } as const);
-  const told = { title: 'Promotion', text: `${heading}\n${text}`, author: account, mailedFrom };
-  addFeedItem({ type, ...told, audience: [audience] });
+  const place = everywhere ? { organisation } : { branch };
+  addFeedItem({
+    type,
+    title: 'Promotion',
+    text: `${heading}\n${text}`,
+    author: account,
+    mailedFrom,
+    audience: [{ ...place, who: 'everybody' }],
+  });
 }
 
 /** Whether a file is a picture that the caller has uploaded for a gallery. It goes when it is taken out there. */

@@ -30,7 +30,7 @@ import { memberFor, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
 import { fellowOf } from './portal.ts';
-import { contacts, details, ownPromotionOf, promotionOf } from './promotions.ts';
+import { contactOf, detailOf, ownPromotionOf, promotionOf } from './promotions.ts';
 import { contributionByKey, ownCommentByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
@@ -93,8 +93,8 @@ const finders = {
   portrait: portraitOf,
   post: postByKey,
   promotion: promotionOf,
-  promotionContact: contacts.find,
-  promotionDetail: details.find,
+  promotionContact: contactOf,
+  promotionDetail: detailOf,
   route: routeOf,
   scheduledTest,
   section: sectionOf,

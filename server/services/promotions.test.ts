@@ -32,27 +32,27 @@ test('a promotion is there for exactly its audience, which hears of it once', as
 
   const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
-  await assert.rejects(nina.service(promotionService).page({ id }), refused(commonCodes.notAllowed));
-  await own.publishPromotion({ id, published: true });
+  await assert.rejects(nina.service(promotionService).page({ promotion: id }), refused(commonCodes.notAllowed));
+  await own.publishPromotion({ promotion: id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
   await own.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
 
-  await own.changePromotion({ ...banner, reach: asha.account.organisation, id, seen: [] });
+  await own.changePromotion({ ...banner, reach: asha.account.organisation, promotion: id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // Another branch reads it, and changes nothing.
   const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
-  assert.equal((await others.page({ id })).details[0]?.heading, 'Tea');
+  assert.equal((await others.page({ promotion: id })).details[0]?.heading, 'Tea');
   for (const call of [
-    others.changePromotion({ ...banner, reach: '', id, seen: [] }),
-    others.publishPromotion({ id, published: false }),
-    others.deleteDetail({ id: detail }),
-    nina.service(promotionService).deletePromotion({ id }),
-    omar.service(promotionService).page({ id }),
+    others.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
+    others.publishPromotion({ promotion: id, published: false }),
+    others.deleteDetail({ detail }),
+    nina.service(promotionService).deletePromotion({ promotion: id }),
+    omar.service(promotionService).page({ promotion: id }),
   ])
     await assert.rejects(call, refused(commonCodes.notAllowed));
 
-  await own.deletePromotion({ id });
+  await own.deletePromotion({ promotion: id });
   assert.deepEqual(await sees(), [false, false, false, false, false]);
   await assert.rejects(own.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(commonCodes.notAllowed));
   assert.equal(store.one('select 1 from promotion_detail where id = ?', detail), undefined);
@@ -63,9 +63,9 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   const own = asha.service(promotionService);
   const reach = asha.account.branch;
   const id = (await own.addPromotion({ ...banner, reach })).id;
-  await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading', seen: [] });
-  await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour', seen: [] });
-  const late = { ...banner, reach, id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
+  await own.changePromotion({ ...banner, reach, promotion: id, heading: 'Open days', changed: 'heading', seen: [] });
+  await own.changePromotion({ ...banner, reach, promotion: id, colour: '2', changed: 'colour', seen: [] });
+  const late = { ...banner, reach, promotion: id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
   await assert.rejects(own.changePromotion(late), refused(commonCodes.changedMeanwhile));
   const { heading, colour } = (await find(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
@@ -87,7 +87,7 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await add('f03', 'image/jpeg');
   await own.deletePicture({ promotion: id, file: 'f02' });
-  assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
+  assert.deepEqual((await own.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
   await own.deletePicture({ promotion: id, file: 'f03' });
   assert.equal(store.one("select 1 from file where id = 'f03'"), undefined);
 });

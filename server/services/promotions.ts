@@ -5,80 +5,85 @@ import { promotionService } from '../../contract/services/promotions.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
 import {
+  addContact,
+  addDetail,
   addPromotion,
+  announce,
   type Banner,
-  type Contact,
+  type ContactFields,
+  changeContact,
+  changeDetail,
   changePromotion,
-  contacts,
-  details,
+  contactsOn,
+  detailsOn,
   isOwnPicture,
   messagesOf,
   publishPromotion,
+  removeContact,
+  removeDetail,
   removePromotion,
   setPictures,
-  tellOf,
   toRow,
 } from '../domain/promotions.ts';
 import { invalid, outdated, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const isContact = ({ phone, mail }: Contact) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
-const named = <Part extends { id: number }>(part: Part) => ({ ...part, id: String(part.id) });
+const isContact = ({ phone, mail }: ContactFields) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
 
 serve(promotionService, {
   addPromotion: (caller, banner) => ({ id: addPromotion(caller, banner) }),
-  changePromotion(caller, { id: before, changed, seen, ...entered }) {
-    const banner = withSeenChanges<Banner>(toRow(caller, before), entered, changed, seen);
+  changePromotion(caller, { promotion, changed, seen, ...entered }) {
+    const banner = withSeenChanges<Banner>(toRow(caller, promotion), entered, changed, seen);
     if (!banner) return outdated;
-    changePromotion(caller, before, banner);
+    changePromotion(caller, promotion, banner);
     return {};
   },
-  publishPromotion(caller, { id: promotion, published }) {
+  publishPromotion(caller, { promotion, published }) {
     publishPromotion(caller, promotion, published);
     return {};
   },
-  deletePromotion(caller, { id: promotion }) {
+  deletePromotion(caller, { promotion }) {
     removePromotion(caller, promotion);
     return {};
   },
 
-  page: (_, { id: promotion }) => ({
-    details: details.on(promotion).map(named),
-    contacts: contacts.on(promotion).map(named),
+  page: (_, { promotion }) => ({
+    details: detailsOn(promotion),
+    contacts: contactsOn(promotion),
     notes: messagesOf(promotion).map(({ text, time }) => ({ text, time: wireTime(time) })),
     pictures: readList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size })),
   }),
 
-  addDetail: (_, { promotion, ...detail }) => ({ id: details.add(promotion, detail) }),
-  changeDetail(_, { id: before, changed, seen, ...entered }) {
-    const detail = withSeenChanges(before, entered, changed, seen);
-    if (!detail) return outdated;
-    details.change(before, detail);
+  addDetail: (_, { promotion, ...detail }) => ({ id: addDetail(promotion, detail) }),
+  changeDetail(_, { detail, changed, seen, ...entered }) {
+    const merged = withSeenChanges(detail, entered, changed, seen);
+    if (!merged) return outdated;
+    changeDetail(detail, merged);
     return {};
   },
-  deleteDetail(_, { id: detail }) {
-    details.remove(detail);
+  deleteDetail(_, { detail }) {
+    removeDetail(detail);
     return {};
   },
 
   addContact(_, { promotion, ...contact }) {
     if (!isContact(contact)) return invalid;
-    return { id: contacts.add(promotion, contact) };
+    return { id: addContact(promotion, contact) };
   },
-  changeContact(_, { id: before, changed, seen, ...entered }) {
+  changeContact(_, { contact, changed, seen, ...entered }) {
     if (!isContact(entered)) return invalid;
-    const contact = withSeenChanges(before, entered, changed, seen);
-    if (!contact) return outdated;
-    contacts.change(before, contact);
+    const merged = withSeenChanges(contact, entered, changed, seen);
+    if (!merged) return outdated;
+    changeContact(contact, merged);
     return {};
   },
-  deleteContact(_, { id: contact }) {
-    contacts.remove(contact);
+  deleteContact(_, { contact }) {
+    removeContact(contact);
     return {};
   },
 
   announce(caller, { promotion, text }) {
-    tellOf(caller, promotion, text);
+    announce(caller, promotion, text);
     return {};
   },
 

@@ -17,13 +17,13 @@ interface Part<Name extends string> {
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
-  update(values: Record<Name, string> & { id: string; changed: string; seen: string[] }): Promise<unknown>;
-  /** Those on the page. */
+  change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
+  remove(id: string): Promise<unknown>;
+  /** Those that stand on the page. */
   all(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
-  remove(part: { id: string }): Promise<unknown>;
 }
 /** The same form adds and changes them; the buttons stand beside each. */
-function createPart<Name extends string>({ title, fields, add, update, remove, all }: Part<Name>) {
+function createPart<Name extends string>({ title, fields, add, change, remove, all }: Part<Name>) {
   type Values = Record<Name, string>;
   const fieldsOf = (part: Values) => Object.fromEntries(fields.map(({ name }) => [name, part[name]])) as Values;
   function write(page: Page, part?: Values & { id: string }) {
@@ -37,7 +37,7 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
         async save(values: Values) {
           if (!part) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
           const { id } = part;
-          const call = update({ ...values, id, changed: form.changed(), seen: form.seen() });
+          const call = change(id, { ...values, changed: form.changed(), seen: form.seen() });
           const saved = await page.save(call, texts.updated);
           const newer = !saved && all(page)?.find(one => one.id === id);
           if (newer) form.takeNewer(fieldsOf(newer));
@@ -51,7 +51,7 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
     tools: (page: Page, name: string, part: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => write(page, part)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await askSure(`Delete: ${name}`, true)) await page.save(remove({ id: part.id }));
+        if (await askSure(`Delete: ${name}`, true)) await page.save(remove(part.id));
       }}>${icon('bin')}</button>`,
   };
 }
@@ -63,8 +63,8 @@ const detail = createPart({
     { name: 'text', label: 'Content', kind: 'area', rule: text(0, 1000) },
   ],
   add: server.addDetail,
-  update: values => server.changeDetail(values),
-  remove: part => server.deleteDetail(part),
+  change: (id, values) => server.changeDetail({ ...values, detail: id }),
+  remove: id => server.deleteDetail({ detail: id }),
   all: ({ content }) => content.value?.details,
 });
 const contact = createPart({
@@ -82,8 +82,8 @@ const contact = createPart({
     },
   ],
   add: server.addContact,
-  update: values => server.changeContact(values),
-  remove: part => server.deleteContact(part),
+  change: (id, values) => server.changeContact({ ...values, contact: id }),
+  remove: id => server.deleteContact({ contact: id }),
   all: ({ content }) => content.value?.contacts,
 });
 export const addDetail = detail.write;

@@ -80,7 +80,7 @@ export function changePromotion(promotion: PromotionRow) {
   open(form, {
     title: 'Edit Promotion',
     async save(entered) {
-      const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
+      const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });
       const saved = await save(call, texts.updated);
       if (saved) change(id, entered);
       const newer = !saved && state.promotions.find(one => one.id === id);

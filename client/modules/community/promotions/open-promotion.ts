@@ -12,7 +12,7 @@ export function createPage(id: string) {
     /** Nothing once it was deleted or withdrawn, also by somebody else. */
     current: () => state.promotions.find(one => one.id === id),
     // Whoever taps a banner that was withdrawn meanwhile sees it go.
-    read: () => content.open(() => ask(server.page({ id }), { cover: true, failed: readAgain })),
+    read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: readAgain })),
     /**
      * Saves something on the page, which then has it, with whatever a colleague has changed meanwhile. When the reply was
      * lost, it shows what has come.

@@ -6,13 +6,13 @@ import { changePromotion } from './form.ts';
 import { change, drop, save, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: boolean) {
-  if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
+  if (await save(server.publishPromotion({ promotion: id, published }), texts.updated)) change(id, { published });
 }
 export async function askToPublish(promotion: PromotionRow) {
   if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
 }
 async function remove({ id }: PromotionRow) {
-  const isGone = await save(server.deletePromotion({ id }));
+  const isGone = await save(server.deletePromotion({ promotion: id }));
   if (isGone) drop(id);
   return !!isGone;
 }
