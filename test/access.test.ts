@@ -1,6 +1,6 @@
 /** What people with a keyboard or a screen reader would miss. */
 import { AxeBuilder } from '@axe-core/playwright';
-import { expect, type Person, test } from './fixture.ts';
+import { expect, type Person, people, test } from './fixture.ts';
 
 async function problems({ page }: Person) {
   const { violations } = await new AxeBuilder({ page }).analyze();
@@ -14,7 +14,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   const { page } = asha;
   await asha.install();
   expect(await problems(asha)).toEqual([]);
-  await asha.signIn('9000000001');
+  await asha.signIn(people.asha.number);
   expect(await problems(asha)).toEqual([]);
   await asha.open('Asha Rao');
   // The menu comes before the page that it leads to.
@@ -59,7 +59,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
 });
 
 test('a class gets its attendance and marks with the keyboard alone', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const ravi = await phone(people.ravi);
   const { keyboard } = ravi.page;
   const chat = await ravi.go('Chat');
   const focused = (name: string, role: 'checkbox' | 'button' = 'checkbox') =>

@@ -1,4 +1,6 @@
-import { expect, type Person, test } from './fixture.ts';
+import { noticeService } from '../contract/services/notices.ts';
+import { peopleService } from '../contract/services/people.ts';
+import { callsOf, expect, type Person, people, test } from './fixture.ts';
 
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
@@ -18,11 +20,7 @@ async function enter(
 }
 
 test('a notice with a file reaches the staff within seconds, and nobody else', async ({ phone }) => {
-  const [asha, ravi, nina] = await Promise.all([
-    phone('9000000001', 'Asha Rao'),
-    phone('9000000002', /Ravi Sen.*Greenfield/),
-    phone('9000000008', 'Nina Paul'),
-  ]);
+  const [asha, ravi, nina] = await Promise.all([phone(people.asha), phone(people.ravi), phone(people.nina)]);
   const [home, teacher, student] = await Promise.all([
     enter(asha, {
       figures: schoolFigures,
@@ -59,7 +57,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   // The server stores it, but its reply is lost, and the person sends it again: it stays one notice.
   const lost = new Promise<void>(done =>
     asha.page.route(
-      '**/*.addNotice.dwr',
+      callsOf(noticeService, 'addNotice'),
       async route => {
         await route.fetch();
         await route.abort();
@@ -92,7 +90,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await website.click();
   await isOn(true);
   // What was switched since is switched anew, not answered with a reply that was lost before.
-  await asha.loseReply('**/*.updNotWstat.dwr');
+  await asha.loseReply(callsOf(noticeService, 'showOnWebsite'));
   await website.click();
   await expect(asha.page.getByText('The answer did not arrive. Please try again.')).toBeVisible();
   const openList = async () => {
@@ -121,15 +119,15 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
 });
 
 test('a press on back gives up what is being opened, and stays', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   let answer = () => {};
   const held = new Promise<void>(done => {
     answer = done;
   });
-  await asha.page.route('**/*.getEmpList.dwr', route => held.then(() => route.continue()));
-  const asked = asha.page.waitForRequest('**/*.getEmpList.dwr');
-  const answered = asha.page.waitForResponse('**/*.getEmpList.dwr');
+  await asha.page.route(callsOf(peopleService, 'staff'), route => held.then(() => route.continue()));
+  const asked = asha.page.waitForRequest(callsOf(peopleService, 'staff'));
+  const answered = asha.page.waitForResponse(callsOf(peopleService, 'staff'));
   const staff = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' });
   await staff.click();
   await asked;
@@ -144,7 +142,7 @@ test('a press on back gives up what is being opened, and stays', async ({ phone 
 });
 
 test('the figures are those of the picked academic session, until the next start', async ({ phone, server }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const figures = home.getByRole('list', { name: 'Figures' });
   const session = home.locator('header').getByRole('button', { name: /^\d{4}-\d\d$/ });
@@ -169,7 +167,7 @@ test('the figures are those of the picked academic session, until the next start
 });
 
 test('a student who is held back for dues sees the Activity page alone', async ({ phone }) => {
-  const dev = await phone('9000000005', /Dev Roy.*8 A/);
+  const dev = await phone(people.dev);
   const home = dev.module('Erp');
   // He is there without a tap.
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
@@ -179,7 +177,7 @@ test('a student who is held back for dues sees the Activity page alone', async (
 });
 
 test('a coaching institute has its timetable and its branches', async ({ phone }) => {
-  const [omar, lena] = await Promise.all([phone('9000000009', 'Omar Khan'), phone('9000000010', 'Lena Voss')]);
+  const [omar, lena] = await Promise.all([phone(people.omar), phone(people.lena)]);
   const [home, hers] = await Promise.all([
     enter(omar, {
       figures: coachingFigures,
@@ -252,7 +250,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
 });
 
 test('a poll can be sent once each question has its answer', async ({ phone }) => {
-  const tara = await phone('9000000006', /Greenfield/);
+  const tara = await phone(people.tara);
   const home = await tara.go('Erp');
   await home.getByRole('button', { name: 'Start' }).click();
   const count = Number(/\d+$/.exec(await home.getByText(/^1 of \d+$/).innerText())![0]);

@@ -4,7 +4,7 @@ import { chatService } from '../contract/services/chat.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import type { Alert } from '../contract/topics.ts';
 import { startPushService } from '../server/push-testing.ts';
-import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
+import { dayFrom, expect, Person, people, startServer, test } from './fixture.ts';
 
 /** A browser without windows shows no notifications: pages and worker keep them where both find them. */
 const screen = `(() => {
@@ -58,7 +58,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
       ({ toJSON: () => ({ endpoint, keys: { p256dh, auth } }) }) as unknown as PushSubscription;
   }, subscription);
   await context.addInitScript(screen);
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const home = await nina.go('Erp');
   const question = home.getByRole('group', { name: 'Notifications' });
@@ -68,10 +68,10 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   expect((await subscribed).status()).toBe(204);
 
   const asha = new Person(await (await browser.newContext()).newPage(), server);
-  await asha.signIn('9000000001');
+  await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const ravi = new Person(await (await browser.newContext()).newPage(), server);
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
   const next = async () => {
     await expect.poll(() => heard.length).toBe(1);

@@ -1,6 +1,6 @@
-import { dayFrom, expect, type Person, signInAtDesk, test } from './fixture.ts';
+import { type DemoPerson, dayFrom, expect, type Person, people, signInAtDesk, test } from './fixture.ts';
 
-async function learn(person: Person, number: string, account: string | RegExp) {
+async function learn(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
   await person.open(account);
   const learning = await person.go('Learn');
@@ -13,7 +13,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
 }) => {
   const ravi = await person();
   const nina = await person();
-  const teacher = await learn(ravi, '9000000002', /Greenfield/);
+  const teacher = await learn(ravi, people.ravi);
   await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
   await teacher.getByLabel('Assignment Title').fill('Three similes');
   await teacher.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
@@ -36,7 +36,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const given = teacher.getByRole('listitem').filter({ hasText: 'Three similes (English)' });
   await expect(given).toContainText('0/1 Submitted');
 
-  const student = await learn(nina, '9000000008', 'Nina Paul');
+  const student = await learn(nina, people.nina);
   const answer = async (text: string) => {
     await student.getByRole('button', { name: /Three similes/ }).click();
     await student.getByRole('button', { name: 'Upload Assignment' }).click();
@@ -107,7 +107,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
 
 test('at a desk, students are found in their class by name', async ({ page, server }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
-  await signInAtDesk(page, server, '9000000002');
+  await signInAtDesk(page, server, people.ravi.number);
   await page.getByRole('button', { name: /Greenfield/ }).click();
   await page.getByRole('button', { name: 'Learn' }).click();
   const learning = page.frameLocator('iframe[title="Learn"]');

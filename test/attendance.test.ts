@@ -1,13 +1,10 @@
 import { dateText } from '../contract/dates.ts';
+import { attendanceService } from '../contract/services/attendance.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
-import { dayFrom, expect, type Person, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
-  const [ravi, meera, nina] = await Promise.all([
-    phone('9000000002', /Greenfield/),
-    phone('9000000003', /Meera Das/),
-    phone('9000000008', /Nina Paul/),
-  ]);
+  const [ravi, meera, nina] = await Promise.all([phone(people.ravi), phone(people.meera), phone(people.nina)]);
   // Where somebody new looks first leads there too.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
   const chat = ravi.module('Chat');
@@ -46,7 +43,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(ninasDays).toContainText('Late today');
   // A slip is saved and its answer lost: taken back, it is saved as it was.
   await box('L, Nina Paul').click();
-  await ravi.loseReply('**/*.updateOvAttendance.dwr');
+  await ravi.loseReply(callsOf(attendanceService, 'saveClassSheet'));
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('The answer did not arrive')).toBeVisible();
   await expect(ninasDays).toContainText('Present today');
@@ -66,7 +63,7 @@ const sleep = (person: Person, nights: number) =>
   person.moveTo(Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000));
 
 test('a sheet that stayed open overnight says nothing of the new day', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
   const save = () => chat.getByRole('button', { name: 'Save' }).click();
   const nina = chat.getByRole('checkbox', { name: 'A/P, Nina Paul' });
@@ -88,7 +85,7 @@ test('a sheet that stayed open overnight says nothing of the new day', async ({ 
 });
 
 test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
-  const [asha, isha] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000011', /Isha Nair/)]);
+  const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
   const stand = async ({ page }: Person, latitude: number) => {
     await page.context().grantPermissions(['geolocation']);
     await page.context().setGeolocation({ latitude, longitude: 20 });
@@ -164,7 +161,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
 test('two teachers mark a class of forty at once: a tap for each who is away, and neither undoes the other', async ({
   phone,
 }) => {
-  const [asha, ravi] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000002', /Greenfield/)]);
+  const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
   const office = asha.service(peopleService);
   const { classId, id: place } = (await asha.service(placeService).places({ list: '1' })).places.find(
     ({ className, name }) => `${className} ${name}` === '7 B',
@@ -205,7 +202,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
 });
 
 test('a coaching student sees at home which lessons were missed', async ({ phone }) => {
-  const [ravi, lena] = await Promise.all([phone('9000000002', /Summit/), phone('9000000010', 'Lena Voss')]);
+  const [ravi, lena] = await Promise.all([phone(people.raviAtSummit), phone(people.lena)]);
   const chat = await ravi.go('Chat');
   const home = await lena.go('Erp');
   await chat.getByRole('button', { name: 'Attendance of Physics, morning batch' }).click();

@@ -1,6 +1,6 @@
 import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
-import { expect, type Person, test } from './fixture.ts';
+import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
 const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
@@ -16,7 +16,7 @@ function messages(group: number, msg: readonly string[], own: { attch?: string; 
 }
 const refused = (code: number) => expect.objectContaining({ code });
 
-async function chatOf(person: Person, number: string, account: string | RegExp) {
+async function chatOf(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
   await person.open(account);
   return person.go('Chat');
@@ -43,9 +43,9 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const meera = await person();
   const nina = await person();
   const [r, m, n] = await Promise.all([
-    chatOf(ravi, '9000000002', /Greenfield/),
-    chatOf(meera, '9000000003', 'Meera Das'),
-    chatOf(nina, '9000000008', 'Nina Paul'),
+    chatOf(ravi, people.ravi),
+    chatOf(meera, people.meera),
+    chatOf(nina, people.nina),
   ]);
   await card(r, '7 B').click();
   await expect(thread(r).getByText('Sir, I finished it already')).toBeInViewport();
@@ -100,7 +100,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
 test('the chat stays usable while an answer is slow and more messages come', async ({ person }) => {
   const ravi = await person();
   const isha = await person();
-  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  const [r, i] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
   await card(i, 'Staff').click();
 
   let release = () => {};
@@ -108,7 +108,7 @@ test('the chat stays usable while an answer is slow and more messages come', asy
     release = done;
   });
   let held = 0;
-  await ravi.page.route('**/dwrChatService.pollMsg.dwr', async route => {
+  await ravi.page.route(callsOf(chatService, 'newMessages'), async route => {
     held++;
     await released;
     await route.continue();
@@ -133,12 +133,12 @@ test('what is written offline, during a restart and before a reload arrives once
 }) => {
   const ravi = await person();
   const isha = await person();
-  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  const [r, i] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
   await card(r, 'Staff').click();
   await card(i, 'Staff').click();
 
   // The server stores a message, but its reply is lost.
-  await ravi.loseReply('**/dwrChatService.addMsg.dwr');
+  await ravi.loseReply(callsOf(chatService, 'sendMessages'));
   await say(r, 'one');
   await expect(thread(i).getByText('one', { exact: true })).toBeVisible();
 
@@ -173,16 +173,16 @@ test('what is written offline, during a restart and before a reload arrives once
 test('a message that could not be sent goes out while another account is open', async ({ person }) => {
   const ravi = await person();
   const isha = await person();
-  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  const [r, i] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
   await card(i, 'Staff').click();
-  await ravi.page.route('**/dwrChatService.addMsg.dwr', route => route.abort());
+  await ravi.page.route(callsOf(chatService, 'sendMessages'), route => route.abort());
   await card(r, 'Staff').click();
   await say(r, 'from the other school');
   await r.getByRole('button', { name: 'Back' }).click();
   await expect(card(r, 'Staff').getByRole('img', { name: '1 not sent yet' })).toBeVisible();
   await ravi.go('Switch');
   await ravi.open(/Summit/);
-  await ravi.page.unroute('**/dwrChatService.addMsg.dwr');
+  await ravi.page.unroute(callsOf(chatService, 'sendMessages'));
   await expect(thread(i).getByText('from the other school')).toBeVisible();
   await expect(thread(i).getByText('Ravi Sen').last()).toBeVisible();
   await ravi.go('Switch');
@@ -194,7 +194,7 @@ test('a message that could not be sent goes out while another account is open', 
 
 test('older messages come while scrolling, without a jump', async ({ person }) => {
   const ravi = await person();
-  const r = await chatOf(ravi, '9000000002', /Greenfield/);
+  const r = await chatOf(ravi, people.ravi);
   await expect(card(r, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
   const lines = Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`);
@@ -205,7 +205,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(line(120)).toBeInViewport();
   await expect(line(70)).toBeHidden();
 
-  await ravi.page.route('**/dwrChatService.loadMoreMsg.dwr', async route => {
+  await ravi.page.route(callsOf(chatService, 'olderMessages'), async route => {
     await new Promise(done => setTimeout(done, 500));
     await route.continue();
   });
@@ -234,7 +234,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
 test('a book in the chat shows how it begins; who reads on, copies it or looks for older messages gets everything', async ({
   phone,
 }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const { id } = await groupNamed(ravi, 'Staff');
   const book = (name: string) => `${name} begins. ${'It was a long day.\n'.repeat(4500)}${name} ends.`;
   for (const name of ['First', 'Second', 'Third', 'Fourth']) {
@@ -276,7 +276,7 @@ test('a book in the chat shows how it begins; who reads on, copies it or looks f
 test('any text arrives as it was written, and a refused one can go again', async ({ person }) => {
   const ravi = await person();
   const asha = await person();
-  const [r, a] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(asha, '9000000001', 'Asha Rao')]);
+  const [r, a] = await Promise.all([chatOf(ravi, people.ravi), chatOf(asha, people.asha)]);
   await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
   await card(a, 'Staff').click();
   await card(r, 'Staff').click();
@@ -299,7 +299,7 @@ test('any text arrives as it was written, and a refused one can go again', async
   const refusal = { id: 0, result: { errorCode: 30 } };
   const refuseNext = () =>
     ravi.page.route(
-      '**/dwrChatService.addMsg.dwr',
+      callsOf(chatService, 'sendMessages'),
       route => {
         const { batchId } = decodeRequest(route.request().postData() ?? '');
         return route.fulfill({ contentType: 'text/plain', body: encodeReply({ batchId, answers: [refusal] }) });
@@ -322,11 +322,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   const asha = await person();
   const ravi = await person();
   const dev = await person();
-  const [a, r] = await Promise.all([
-    chatOf(asha, '9000000001', 'Asha Rao'),
-    chatOf(ravi, '9000000002', /Greenfield/),
-    chatOf(dev, '9000000005', '(8 A)'),
-  ]);
+  const [a, r] = await Promise.all([chatOf(asha, people.asha), chatOf(ravi, people.ravi), chatOf(dev, people.dev)]);
   await expect(card(r, '8 A')).toBeHidden();
   await card(a, '8 A').click();
   await a.getByRole('button', { name: 'Add Participant' }).click();
@@ -375,7 +371,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
 test('a coaching institute reads and writes without a network', async ({ person }) => {
   const lena = await person();
   const omar = await person();
-  const [l, o] = await Promise.all([chatOf(lena, '9000000010', 'Lena Voss'), chatOf(omar, '9000000009', 'Omar Khan')]);
+  const [l, o] = await Promise.all([chatOf(lena, people.lena), chatOf(omar, people.omar)]);
   await expect(card(l, 'Physics')).toContainText('The hall is closed');
   await expect(card(o, 'Physics')).toContainText('The hall is closed');
   await card(o, 'Physics').click();

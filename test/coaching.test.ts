@@ -1,7 +1,8 @@
 import { batchService } from '../contract/services/batches.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
-import { dayFrom, expect, farZone, test } from './fixture.ts';
+import { coachingBox } from '../contract/services/suggestions.ts';
+import { callsOf, dayFrom, expect, farZone, people, test } from './fixture.ts';
 
 // A phone far from home: money and lessons keep to the day of the institute.
 test.use({ timezoneId: farZone });
@@ -10,7 +11,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   phone,
   server,
 }) => {
-  const paul = await phone('9000000030', 'Paul Dean');
+  const paul = await phone(people.paul);
   const home = await paul.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
   const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: typeof name === 'string' }).click();
@@ -133,7 +134,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 });
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
-  const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
+  const [lena, omar] = await Promise.all([phone(people.lena), phone(people.omar)]);
   const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
   await expect(hers.getByText('Fee : 1,800')).toBeVisible();
   await hers.getByRole('button', { name: 'Pay Now' }).click();
@@ -178,7 +179,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await hers.getByLabel('Title').fill('Lights');
   await hers.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
   // Its reply is lost: the box shows it all the same, and a second try adds nothing.
-  await lena.loseReply('**/*.addSuggestion.dwr');
+  await lena.loseReply(callsOf(coachingBox, 'addSuggestion'));
   await hers.getByRole('button', { name: 'Send' }).click();
   await expect(hers.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
   await hers.getByRole('button', { name: 'Send' }).click();
@@ -227,7 +228,7 @@ test('a student pays online, suggests something to the office, and joins a secon
 });
 
 test('the office keeps the photo and the documents of a colleague', async ({ phone }) => {
-  const omar = await phone('9000000009', 'Omar Khan');
+  const omar = await phone(people.omar);
   const { page } = omar;
   const office = await omar.go('Erp');
   const tap = (name: string | RegExp) => office.getByRole('button', { name }).click();
@@ -270,7 +271,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
 });
 
 test('two counters take a debt once, and a lost answer is not paid again', async ({ phone }) => {
-  const clerks = [await phone('9000000009', 'Omar Khan'), await phone('9000000009', 'Omar Khan')];
+  const clerks = [await phone(people.omar), await phone(people.omar)];
   const [first, second] = await Promise.all(
     clerks.map(async clerk => {
       const home = await clerk.go('Erp');
@@ -319,7 +320,7 @@ test('two counters take a debt once, and a lost answer is not paid again', async
 });
 
 test('a batch sits a test, and each student reads the own marks', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Ravi Sen.*Summit/);
+  const ravi = await phone(people.raviAtSummit);
   const chat = await ravi.go('Chat');
   await chat.getByRole('button', { name: 'Options, Physics, morning batch' }).click();
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
@@ -329,7 +330,7 @@ test('a batch sits a test, and each student reads the own marks', async ({ phone
     await chat.getByRole('button', { name: key, exact: true }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
 
-  const lena = await phone('9000000010', 'Lena Voss');
+  const lena = await phone(people.lena);
   const home = await lena.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Exam' }).click();
@@ -340,11 +341,7 @@ test('a batch sits a test, and each student reads the own marks', async ({ phone
 test('a student of two batches of a course has an attendance in each, and takes a test of both once', async ({
   phone,
 }) => {
-  const [omar, ravi, lena] = await Promise.all([
-    phone('9000000009', 'Omar Khan'),
-    phone('9000000002', /Summit/),
-    phone('9000000010', 'Lena Voss'),
-  ]);
+  const [omar, ravi, lena] = await Promise.all([phone(people.omar), phone(people.raviAtSummit), phone(people.lena)]);
   // The course has a second batch, which Ravi Sen teaches as well.
   const work = omar.service(batchService);
   const courses = omar.service(courseService);

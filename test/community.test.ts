@@ -1,7 +1,7 @@
 import { adding, communityService } from '../contract/services/community.ts';
-import { expect, type Person, test } from './fixture.ts';
+import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
-async function open(person: Person, number: string, account: string | RegExp) {
+async function open(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
   await person.open(account);
   const share = person.module('Share');
@@ -20,10 +20,7 @@ const refusal = (call: Promise<unknown>) =>
 test('a post reaches the others at once, and everybody sees the same counts', async ({ person }) => {
   const isha = await person();
   const nina = await person();
-  const [writer, reader] = await Promise.all([
-    open(isha, '9000000011', 'Isha Nair'),
-    open(nina, '9000000008', 'Nina Paul'),
-  ]);
+  const [writer, reader] = await Promise.all([open(isha, people.isha), open(nina, people.nina)]);
   await writer.getByRole('button', { name: 'Science Club' }).first().click();
   await writer.getByRole('button', { name: 'Write Something' }).click();
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
@@ -54,7 +51,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   // One comment comes of two tries, although the post counts it before the second.
   const comment = seen.getByPlaceholder('Your comments here...');
   await comment.fill('May we look at Saturn?');
-  await nina.loseReply('**/*.addCmnt.dwr');
+  await nina.loseReply(callsOf(communityService, 'addComment'));
   await seen.getByRole('button', { name: 'Send comment' }).click();
   await expect(seen).toContainText('1 comment');
   await expect(comment).toHaveValue('May we look at Saturn?');
@@ -87,7 +84,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
 test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {
   const lena = await person();
   await lena.page.clock.install({ time: Date.now() - 400 * 86_400_000 });
-  const share = await open(lena, '9000000010', 'Lena Voss');
+  const share = await open(lena, people.lena);
   await share.getByRole('button', { name: 'Notifications, new' }).click();
   const marks = share.getByRole('img', { name: 'New', exact: true });
   await expect(marks.first()).toBeVisible();
@@ -100,7 +97,7 @@ test('a phone whose clock has stayed in last year knows which news were seen', a
 
 test('a press on back while a post is on its way leads one step back', async ({ person }) => {
   const isha = await person();
-  const share = await open(isha, '9000000011', 'Isha Nair');
+  const share = await open(isha, people.isha);
   await share.getByRole('button', { name: 'Science Club' }).first().click();
   await share.getByRole('button', { name: 'Write Something' }).click();
   await share.getByPlaceholder('Type a message').fill('Telescopes at eight');
@@ -108,8 +105,8 @@ test('a press on back while a post is on its way leads one step back', async ({ 
   const held = new Promise<void>(done => {
     answer = done;
   });
-  await isha.page.route('**/*.addPost.dwr', route => held.then(() => route.continue()));
-  const sent = isha.page.waitForRequest('**/*.addPost.dwr');
+  await isha.page.route(callsOf(communityService, 'addPost'), route => held.then(() => route.continue()));
+  const sent = isha.page.waitForRequest(callsOf(communityService, 'addPost'));
   await share.getByRole('button', { name: 'Post', exact: true }).click();
   await sent;
   await isha.page.keyboard.press('Escape');
@@ -123,9 +120,9 @@ test('a press on back while a post is on its way leads one step back', async ({ 
 test('an open page gets new posts and loses deleted ones', async ({ person }) => {
   const omar = await person();
   const lena = await person();
-  await omar.signIn('9000000009');
+  await omar.signIn(people.omar.number);
   await omar.open('Omar Khan');
-  const share = await open(lena, '9000000010', 'Lena Voss');
+  const share = await open(lena, people.lena);
   await share.getByRole('button', { name: 'Exam Desk' }).first().click();
   const page = share.locator('.screen:not(.covered)');
   await page.getByText('Mock test 6').waitFor();
@@ -147,7 +144,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
   const meera = await person();
-  const share = await open(meera, '9000000003', 'Meera Das');
+  const share = await open(meera, people.meera);
   await expect(share.locator('li[data-post]')).toHaveCount(15);
   await share.getByText('Welcome to the community of Greenfield School').waitFor({ state: 'detached' });
   await share
@@ -164,7 +161,7 @@ test('older posts come while scrolling, each once and in order', async ({ person
 
 test('without a network the device shows what it kept, and goes live again by itself', async ({ person, server }) => {
   const lena = await person();
-  const share = await open(lena, '9000000010', 'Lena Voss');
+  const share = await open(lena, people.lena);
   const begun = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
   await begun.fill('Is the key');
   await server.stop();
@@ -184,17 +181,11 @@ test('without a network the device shows what it kept, and goes live again by it
 });
 
 test('rights follow the account, on the screen and on the server', async ({ person }) => {
-  const people: [number: string, account: string | RegExp, manages: boolean][] = [
-    ['9000000008', 'Nina Paul', false],
-    ['9000000005', /Dev Roy(?!.*\(8 A\))/, false],
-    ['9000000011', 'Isha Nair', true],
-    ['9000000001', 'Asha Rao', true],
-  ];
-  const opened = people.map(async ([number, account, manages]) => {
+  const opened = [people.nina, people.devAtWork, people.isha, people.asha].map(async who => {
     const someone = await person();
-    return { someone, number, manages, share: await open(someone, number, account) };
+    return { someone, who, manages: who === people.isha || who === people.asha, share: await open(someone, who) };
   });
-  for (const { someone, number, manages, share } of await Promise.all(opened)) {
+  for (const { someone, who, manages, share } of await Promise.all(opened)) {
     await share.getByRole('button', { name: 'Pages' }).click();
     await expect(share.getByRole('button', { name: 'Add Page' })).toHaveCount(manages ? 1 : 0);
     await expect(share.getByRole('button', { name: 'Summer Camp' }).first()).toBeVisible({ visible: manages });
@@ -205,7 +196,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     const service = someone.service(communityService);
     const { pages, posts } = await service.newPosts({ newest: '0' });
     const page = pages.find(({ name }) => name === 'Library Corner')!.key;
-    const other = posts.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;
+    const other = posts.find(({ author }) => author !== (who === people.isha ? 'Isha Nair' : 'Asha Rao'))!;
     const { comments: left } = await service.comments({
       post: posts.find(({ comments }) => comments)!.key,
     });
@@ -220,7 +211,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       everyPage: false,
       owner: '',
     };
-    const form = { name: `Club ${number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
+    const form = { name: `Club ${who.number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
     const answers = [
       await refusal(service.addPost(fields)),
       await refusal(service.addPage(form)),
@@ -242,7 +233,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
 
 test('a page is made, withdrawn, renamed and deleted', async ({ person }) => {
   const omar = await person();
-  const share = await open(omar, '9000000009', 'Omar Khan');
+  const share = await open(omar, people.omar);
   await share.getByRole('button', { name: 'Pages' }).click();
   await share.getByRole('button', { name: 'Add Page' }).click();
   await share.getByLabel('Name of your Page').fill('ab');

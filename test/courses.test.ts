@@ -1,9 +1,9 @@
 import { courseService } from '../contract/services/courses.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { expect, test } from './fixture.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('a course is built from the phone and read in class, also without a network', async ({ phone, server }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const office = await asha.go('Learn');
   // What is new is in sight, also in a list that was narrowed.
   await office.getByLabel('Search subject or author').fill('english');
@@ -20,7 +20,7 @@ test('a course is built from the phone and read in class, also without a network
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByRole('button', { name: 'रोबोटिक्स Class - 7 Ravi Sen' })).toBeVisible();
 
-  const ravi = await phone('9000000002', 'Ravi Sen');
+  const ravi = await phone(people.ravi);
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
   const added = desk.getByLabel('Add Chapter');
@@ -98,7 +98,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
 
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   const open = async () => {
     await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();
@@ -141,8 +141,8 @@ test('a course is built from the phone and read in class, also without a network
 test('two write on one summary and both texts are there to choose from; picked files outlive the page', async ({
   phone,
 }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
-  const ravi = await phone('9000000002', 'Ravi Sen');
+  const asha = await phone(people.asha);
+  const ravi = await phone(people.ravi);
   const lesson = async (person: typeof asha) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Science/ }).click();
@@ -187,12 +187,12 @@ test('two write on one summary and both texts are there to choose from; picked f
 test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({
   phone,
 }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
   const late: (() => Promise<void>)[] = [];
   await nina.page.route(
-    '**/*.getSum.dwr',
+    callsOf(courseService, 'lesson'),
     route => {
       void late.push(() => route.continue());
     },
@@ -212,14 +212,14 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   await expect(home.getByRole('heading', { name: 'Heat is on the move' })).toBeHidden();
 
   await home.getByRole('button', { name: 'Back' }).click();
-  await nina.page.route('**/*.getSum.dwr', route => route.fulfill({ status: 502 }), { times: 1 });
+  await nina.page.route(callsOf(courseService, 'lesson'), route => route.fulfill({ status: 502 }), { times: 1 });
   await home.getByRole('button', { name: /Acids/ }).click();
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
 });
 
 test('students search and find their recent topics where the settings say so', async ({ phone, server }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   const box = home.getByLabel('Search chapter and topics');
   await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
@@ -263,7 +263,7 @@ test('students search and find their recent topics where the settings say so', a
 });
 
 test('the right to manage the courses comes and goes while the page is open', async ({ phone }) => {
-  const [asha, isha] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000011', 'Isha Nair')]);
+  const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
   const desk = await isha.go('Learn');
   await expect(desk.getByText('You find the subjects here that you are an author of.')).toBeVisible();
   const office = asha.service(peopleService);
@@ -278,7 +278,7 @@ test('the right to manage the courses comes and goes while the page is open', as
 });
 
 test('a name that was corrected after a lost reply is there once, and new names come into sight', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const courses = ravi.service(courseService);
   const { subjects } = await courses.subjects();
   const { key, name } = subjects.find(({ name }) => name === 'Science')!;
@@ -286,7 +286,7 @@ test('a name that was corrected after a lost reply is there once, and new names 
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: new RegExp(`^${name}`) }).click();
   const line = desk.getByLabel('Add Chapter');
-  await ravi.loseReply('**/*.addChap.dwr');
+  await ravi.loseReply(callsOf(courseService, 'addChapter'));
   await line.fill('Magnetsm');
   await line.press('Enter');
   await expect(desk.getByRole('button', { name: /Magnetsm/ }).first()).toBeAttached();

@@ -1,6 +1,6 @@
 import type { FrameLocator } from '@playwright/test';
-import { sittingService } from '../contract/services/exams.ts';
-import { dayFrom, expect, type Person, test } from './fixture.ts';
+import { examService, sittingService } from '../contract/services/exams.ts';
+import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 async function write(teacher: FrameLocator) {
   const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
@@ -83,7 +83,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   phone,
   server,
 }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const open = async () => {
     const learning = await ravi.go('Learn');
     await learning.getByRole('button', { name: /^Assessment/ }).click();
@@ -146,7 +146,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Yes');
   await expect(teacher.getByText('Rivers - Science')).toBeHidden();
 
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const student = nina.service(sittingService);
   const { exams: given } = await student.givenExams({ over: false, month: '-1' });
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
@@ -224,9 +224,9 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 });
 
 test('an exam is published and told of as its office wished last, whichever answers get lost', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
-  const asha = await phone('9000000001', 'Asha Rao');
-  const nina = await phone('9000000008', 'Nina Paul');
+  const ravi = await phone(people.ravi);
+  const asha = await phone(people.asha);
+  const nina = await phone(people.nina);
   const pageOf = async (person: Person) => {
     const learning = await person.go('Learn');
     const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
@@ -250,7 +250,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Save');
   await add();
   await click('Delete 7, Science');
-  await ravi.saveUnheard('delAsstPart', () => click('Yes'));
+  await ravi.saveUnheard(callsOf(examService, 'deletePart'), () => click('Yes'));
   await expect(teacher.getByText('Nobody sits this exam yet')).toBeVisible();
   await add();
 
@@ -258,7 +258,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   const box = teacher.getByRole('checkbox', { name: 'Nina Paul' });
   await box.click();
   await click('Save');
-  await ravi.saveUnheard('updAsstPart', () => click('Yes'));
+  await ravi.saveUnheard(callsOf(examService, 'changePart'), () => click('Yes'));
   await box.click();
   await click('Back');
   await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
@@ -270,7 +270,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Add Section');
   await teacher.getByLabel('Section', { exact: true }).fill('Part A');
   // The section arrives, and the phone can't read the paper with it: that asks for no second one.
-  await ravi.page.route('**/*.getAsstQues.dwr', route => route.abort(), { times: 1 });
+  await ravi.page.route(callsOf(examService, 'questions'), route => route.abort(), { times: 1 });
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
   await click('Back');
@@ -285,7 +285,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Back');
   await click('Options, Q2');
   await click('Delete');
-  await ravi.saveUnheard('deAsstQues', () => click('Yes'));
+  await ravi.saveUnheard(callsOf(examService, 'deleteQuestion'), () => click('Yes'));
   await expect(teacher.getByText('Name a lake.')).toBeHidden();
 
   const office = await pageOf(asha);
@@ -302,7 +302,7 @@ test('an exam is published and told of as its office wished last, whichever answ
     await office.learning.getByLabel('Message').fill('Bring a map.');
   };
   await announce();
-  await asha.saveUnheard('asstNotify', () => office.click('Save'));
+  await asha.saveUnheard(callsOf(examService, 'announceExam'), () => office.click('Save'));
   expect(await given()).toBe(true);
   await office.click('Back');
   await office.learning.getByRole('tab', { name: 'Published' }).click();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readList } from '../contract/attachments.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
-import { dayFrom, expect, Person, signInAtDesk, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
 
 async function openExams(person: Person) {
   const learning = await person.go('Learn');
@@ -39,7 +39,7 @@ function keepAsBefore({ page }: Person) {
 }
 
 test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   await nina.page.context().addInitScript(() => {
     const now = Date.now;
     Date.now = () => now() + Number(localStorage.getItem('correction'));
@@ -106,7 +106,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
 test('a photo that can not be uploaded holds nobody up, and arrives after Log Out and the next sign-in', async ({
   phone,
 }) => {
-  const meera = await phone('9000000003', 'Meera Das');
+  const meera = await phone(people.meera);
   const { page } = meera;
   await page.setViewportSize({ width: 360, height: 800 });
   const exam = await openExams(meera);
@@ -153,7 +153,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   server,
 }) => {
   const nina = new Person(page, server);
-  await signInAtDesk(page, server, '9000000008');
+  await signInAtDesk(page, server, people.nina.number);
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const exam = nina.module('Learn');
   const begin = async () => {
@@ -180,7 +180,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   // Another device takes the exam over.
   const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
-  const checking = (await phone('9000000002', /Greenfield/)).service(sittingService);
+  const checking = (await phone(people.ravi)).service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
   await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   await answersOf(nina, 'another');
@@ -195,9 +195,9 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
 test('a photo that an old phone was still sending counts, and stays when the new one changes the rest', async ({
   phone,
 }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
-  const next = await phone('9000000008', 'Nina Paul');
-  const ravi = await phone('9000000002', /Greenfield/);
+  const nina = await phone(people.nina);
+  const next = await phone(people.nina);
+  const ravi = await phone(people.ravi);
   const exam = await openExams(nina);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -239,7 +239,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
 test('who waits for an exam with the list open is led to it once it begins', async ({ person }) => {
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const exam = await openExams(nina);
   const unitTest = exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
@@ -250,8 +250,8 @@ test('who waits for an exam with the list open is led to it once it begins', asy
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
-  const meera = await phone('9000000003', 'Meera Das');
+  const ravi = await phone(people.ravi);
+  const meera = await phone(people.meera);
   const calls = meera.service(sittingService);
   const { exams } = await calls.givenExams({ over: false, month: '-1' });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
@@ -296,8 +296,8 @@ test('the time ends by the clock of the server, and what was typed last counts',
 test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
   phone,
 }) => {
-  const meera = await phone('9000000003', 'Meera Das');
-  const ravi = await phone('9000000002', /Greenfield/);
+  const meera = await phone(people.meera);
+  const ravi = await phone(people.ravi);
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -315,7 +315,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   expect(await surplus()).toBeLessThan(3);
   let isLost = false;
   await meera.page.route(
-    '**/*.saveAsstAns.dwr',
+    callsOf(sittingService, 'saveAnswer'),
     async route => {
       await route.fetch();
       await new Promise(done => setTimeout(done, 6000));
@@ -346,8 +346,8 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 });
 
 test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
-  const meera = await phone('9000000003', 'Meera Das');
-  const ravi = await phone('9000000002', /Greenfield/);
+  const meera = await phone(people.meera);
+  const ravi = await phone(people.ravi);
   const staff = ravi.service(examService);
   const times = { startDay: dayFrom(), startTime: '00:00', endDay: dayFrom(1), endTime: '23:59' };
   const { key: exam } = await staff.addExam({
@@ -388,8 +388,8 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   phone,
   server,
 }) => {
-  const old = await phone('9000000008', 'Nina Paul');
-  const next = await phone('9000000008', 'Nina Paul');
+  const old = await phone(people.nina);
+  const next = await phone(people.nina);
   const first = await openExams(old);
   await first.getByRole('button', { name: start }).click();
   await first.getByRole('button', { name: 'Continue' }).click();
@@ -405,7 +405,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const second = await openExams(next);
   await second.getByRole('button', { name: start }).click();
   await expect(next.page.getByText(/Ask your teacher/)).toBeVisible();
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const office = await ravi.go('Learn');
   const click = (name: string | RegExp) => office.getByRole('button', { name }).last().click();
   const openAnswers = async () => {
@@ -457,7 +457,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
 });
 
 test('in the morning a list of exams that stayed open has none of the day before', async ({ phone }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   await nina.page.clock.install();
   const exams = await openExams(nina);
   const over = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });

@@ -1,12 +1,15 @@
 import { calendarService } from '../contract/services/calendar.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
+import { courseService } from '../contract/services/courses.ts';
 import { driveService } from '../contract/services/drive.ts';
+import { feedService } from '../contract/services/feed.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, expect, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const home = await nina.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
@@ -45,7 +48,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await expect(home.getByRole('button', { name: 'Staff room' })).toBeHidden();
 
   // He is in another class.
-  const kiran = await (await phone('9000000003', 'Kiran Das')).go('Erp');
+  const kiran = await (await phone(people.kiran)).go('Erp');
   await expect(kiran.getByText('Sports day photos')).toBeVisible();
   await expect(kiran.getByText('Mathematics, exercise 5.1')).toBeHidden();
   await kiran.getByRole('tab', { name: 'Drive' }).click();
@@ -54,7 +57,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
 });
 
 test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ phone }) => {
-  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
+  const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const home = await nina.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   await expect(cards.first()).toContainText('Sports day photos');
@@ -83,7 +86,7 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
 });
 
 test('who was away for long misses nothing', async ({ phone }) => {
-  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
+  const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
   const tell = (text: string) =>
@@ -107,12 +110,13 @@ test('news that was announced comes although a request fails, and a folder says 
 }) => {
   const asha = await person();
   const nina = await person();
-  const broken = (method: string, times: number) =>
-    nina.page.route(`**/*.${method}.dwr`, route => route.fulfill({ status: 502 }), { times });
-  await nina.signIn('9000000008');
-  await broken('getFirstNotificationS', 1);
-  await broken('getUsrDashData', 1);
-  for (const method of ['getLmsStats', 'getStuSub', 'getGroup']) await broken(method, 1);
+  const broken = (calls: RegExp) => nina.page.route(calls, route => route.fulfill({ status: 502 }), { times: 1 });
+  await nina.signIn(people.nina.number);
+  await broken(callsOf(feedService, 'studentFeed'));
+  await broken(callsOf(feedService, 'dashboard'));
+  await broken(callsOf(courseService, 'figures'));
+  await broken(callsOf(courseService, 'studiedSubjects'));
+  await broken(callsOf(chatService, 'groups'));
   // The proxy of a server that restarts.
   await nina.page.route('**/push?*', route => route.fulfill({ status: 502 }), { times: 1 });
   await nina.page.reload();
@@ -127,28 +131,28 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(chat.getByRole('button', { name: /^7 B/ })).toBeVisible();
   await nina.go('Erp');
 
-  await broken('getFirstNotificationS', 1);
-  await asha.signIn('9000000001');
+  await broken(callsOf(feedService, 'studentFeed'));
+  await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: false };
   await asha.service(noticeService).addNotice(notice);
   await expect(home.getByText('Bring your boots')).toBeVisible();
 
   await home.getByRole('tab', { name: 'Drive' }).click();
-  await broken('getFldrData', 1);
+  await broken(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByText('This list could not be loaded.')).toBeVisible();
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
   // Refresh asks for what is on view: also for an open folder.
-  const asked = nina.page.waitForRequest('**/*.getFldrData.dwr');
+  const asked = nina.page.waitForRequest(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Refresh' }).click();
   await asked;
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
-  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
+  const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   // A folder for a class that this year does not have.
   const [next] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: next!.id }).addClass({ name: 'Chess', level: 8 });
@@ -189,9 +193,9 @@ test('the office keeps the drive in order, and pupils find what is put there for
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {
   const meera = await person();
   const { page } = meera;
-  await meera.signIn('9000000003');
+  await meera.signIn(people.meera.number);
   // The feed comes though nobody looks at it yet.
-  const fetched = page.waitForResponse('**/*.getFirstNotificationS.dwr');
+  const fetched = page.waitForResponse(callsOf(feedService, 'studentFeed'));
   await meera.open('Meera Das');
   await fetched;
   const home = await meera.go('Erp');
@@ -225,7 +229,7 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
 });
 
 test('in a month without entries the calendar shows the next one that has any', async ({ phone, server }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const day = dayFrom(110);
   const fair = { type: 'E', name: 'Fair', starts: day, ends: day, reach: 'B', audience: 'A' };
   await asha.service(calendarService).addEntry(fair);
@@ -237,7 +241,7 @@ test('in a month without entries the calendar shows the next one that has any', 
 });
 
 test('who put a file into the drive takes it out again', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Add files to Forms and timetables' }).click();

@@ -1,9 +1,9 @@
 import { counterService } from '../contract/services/fees.ts';
 import { profileService } from '../contract/services/people.ts';
-import { expect, test } from './fixture.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const press = (name: string | RegExp) => home.getByRole('button', { name }).click();
 
@@ -65,8 +65,8 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await press(/^Dev Roy/);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('4750');
   const counter = asha.service(counterService);
-  const { people } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
-  const student = people.find(({ role }) => role === 'S')!.key;
+  const { people: found } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
+  const student = found.find(({ role }) => role === 'S')!.key;
   const line = (await counter.openFees({ student, class: '' })).lines.find(({ name }) => name === 'Fee 3')!;
   await counter.deleteCharge({ id: line.id, student, amount: '', type: '', name: '' });
   await press('Save');
@@ -74,7 +74,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
   // The money is booked, and its answer is lost: the counter shows that nothing is left, and so does the list.
-  await asha.loseReply('**/*.createReceiptS.dwr');
+  await asha.loseReply(callsOf(counterService, 'addReceipt'));
   await press('Save');
   await expect(home.getByText('There are no fees to receive.')).toBeVisible();
   await press('Add Transaction');
@@ -87,7 +87,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
 });
 
 test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ phone }) => {
-  const meera = await phone('9000000003', 'Meera Das');
+  const meera = await phone(people.meera);
   const home = await meera.go('Erp');
   /** A page behind the bank's is drawn once in a second. */
   const back = () => meera.page.bringToFront();

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Frame, Route } from '@playwright/test';
 import { build } from 'esbuild';
 import config from '../playwright.config.ts';
-import { expect, type Person, test } from './fixture.ts';
+import { expect, type Person, people, test } from './fixture.ts';
 
 test.use({
   launchOptions: {
@@ -73,7 +73,7 @@ async function thread(person: Person) {
 }
 
 test('every kind of file travels through a thread and opens there without a network', async ({ phone, server }) => {
-  const omar = await phone('9000000009', 'Omar Khan');
+  const omar = await phone(people.omar);
   const chat = await thread(omar);
   await chat.getByRole('button', { name: 'Attach Files' }).click();
   const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
@@ -94,7 +94,7 @@ test('every kind of file travels through a thread and opens there without a netw
   await expect(attached).toHaveCount(4);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 
-  const lena = await phone('9000000010', 'Lena Voss');
+  const lena = await phone(people.lena);
   // A small picture that fails does not hide the whole one.
   await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
   const look = async () => {
@@ -131,7 +131,7 @@ test('every kind of file travels through a thread and opens there without a netw
 });
 
 test('a transfer that breaks is tried again, and nothing is sent before', async ({ phone, server }) => {
-  const ravi = await phone('9000000002', 'Greenfield');
+  const ravi = await phone(people.ravi);
   const { page } = ravi;
   const frame = await filesPage(ravi);
   for (const [name, problem] of [
@@ -171,7 +171,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await frame.getByRole('button', { name: 'Send' }).click();
 
   // Of four files three travel at once; one that breaks again and again waits for a tap, one that is gone says so.
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const form = { module: 'CHAT' };
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
@@ -227,7 +227,7 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   phone,
   server,
 }) => {
-  const ravi = await phone('9000000002', 'Greenfield');
+  const ravi = await phone(people.ravi);
   const { page } = ravi;
   const frame = await filesPage(ravi);
   let tries = 0;
@@ -245,7 +245,7 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   expect(tries).toBe(3);
 
   const id = await frame.evaluate(() => (window as unknown as { sent(): string }).sent().split('@')[0]!);
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const line = await nina.page.context().newCDPSession(nina.page);
   const limit = (downloadThroughput: number) =>
     line.send('Network.emulateNetworkConditions', {

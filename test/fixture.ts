@@ -8,7 +8,7 @@ import { test as base, expect, type Frame, type Page, type Route } from '@playwr
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
-import type { Service } from '../contract/service.ts';
+import type { Method, Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { newDatabase } from '../server/store/testing.ts';
 
@@ -81,6 +81,51 @@ export async function startServer(
   await server.start();
   return server;
 }
+
+/** Somebody of the demo: the number to sign in with, and what the row of the account to open holds. */
+export interface DemoPerson {
+  number: string;
+  account: string | RegExp;
+}
+/** The demo's people whom stories are about. */
+export const people = {
+  /** Administrator of Greenfield School. */
+  asha: { number: '9000000001', account: 'Asha Rao' },
+  /** Class teacher of 7 B at Greenfield School. */
+  ravi: { number: '9000000002', account: /Ravi Sen.*Greenfield/ },
+  /** He teaches at the coaching institute too, with the same number. */
+  raviAtSummit: { number: '9000000002', account: /Ravi Sen.*Summit/ },
+  /** A student of 7 B. */
+  meera: { number: '9000000003', account: 'Meera Das' },
+  /** Her brother, in class 10, on the same phone. */
+  kiran: { number: '9000000003', account: 'Kiran Das' },
+  /** A student of 8 A whose fees are unpaid. */
+  dev: { number: '9000000005', account: /Dev Roy.*\(8 A\)/ },
+  /** His account among the staff. */
+  devAtWork: { number: '9000000005', account: /Dev Roy(?!.*\(8 A\))/ },
+  /** A student of 5 A, where no worksheets are given. */
+  tara: { number: '9000000006', account: /Tara Sen.*5 A/ },
+  /** A student of 7 B, as Meera is. */
+  nina: { number: '9000000008', account: 'Nina Paul' },
+  /** Administrator of Summit Classes, the coaching institute. */
+  omar: { number: '9000000009', account: 'Omar Khan' },
+  /** A student there. */
+  lena: { number: '9000000010', account: 'Lena Voss' },
+  /** She works at Greenfield School, and may post and chat, but not see the office. */
+  isha: { number: '9000000011', account: 'Isha Nair' },
+  /** Drives the school's buses. */
+  mohan: { number: '9000000014', account: 'Mohan Lal' },
+  /** Administrator of a school that has nothing yet. */
+  ella: { number: '9000000020', account: 'Ella Brook' },
+  /** Administrator of a coaching institute that has nothing yet. */
+  paul: { number: '9000000030', account: 'Paul Dean' },
+  /** She learns physics with Lena. */
+  saanvi: { number: '9000001027', account: 'Saanvi Kapoor' },
+} satisfies Record<string, DemoPerson>;
+
+/** The address of a method's calls: a story waits for them, or loses them on the way. */
+export const callsOf = <M>({ name, methods }: Service<M>, method: keyof M & string) =>
+  new RegExp(`/${name}\\.${(methods[method] as Method).wire}\\.dwr$`);
 
 /** One person with a phone: a window of its own, with its own storage. */
 export class Person {
@@ -168,18 +213,18 @@ export class Person {
     return this.frame(part).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   }
 
-  /** The server hears the next call to an address, and its reply is lost on the way. */
-  loseReply(address: string) {
+  /** The server hears the next of these calls, and its reply is lost on the way. */
+  loseReply(calls: RegExp) {
     const lose = async (route: Route) => {
       await route.fetch();
       await route.abort();
     };
-    return this.page.route(address, lose, { times: 1 });
+    return this.page.route(calls, lose, { times: 1 });
   }
-  /** Taps something that saves by a method of the wire, and its reply is lost. */
-  async saveUnheard(method: string, tap: () => Promise<unknown>) {
-    await this.loseReply(`**/*.${method}.dwr`);
-    const lost = this.page.waitForEvent('requestfailed', request => request.url().includes(`.${method}.`));
+  /** Taps something that saves by such a call, and its reply is lost. */
+  async saveUnheard(calls: RegExp, tap: () => Promise<unknown>) {
+    await this.loseReply(calls);
+    const lost = this.page.waitForEvent('requestfailed', request => calls.test(request.url()));
     await tap();
     await lost;
   }
@@ -190,7 +235,7 @@ interface Tools {
   /** A new person with a new phone. */
   person(): Promise<Person>;
   /** Somebody who is signed in, with an account open. */
-  phone(number: string, account: string | RegExp): Promise<Person>;
+  phone(someone: DemoPerson): Promise<Person>;
 }
 
 /**
@@ -215,7 +260,7 @@ export const test = base.extend<Tools>({
     await Promise.all(pages.map(page => page.context().close()));
   },
   phone: ({ person }, use) =>
-    use(async (number, account) => {
+    use(async ({ number, account }) => {
       const owner = await person();
       await owner.signIn(number);
       await owner.open(account);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { filesIn, writeArchive } from '../build/archives.ts';
 import { chatService } from '../contract/services/chat.ts';
-import { expect, Person, startServer, test } from './fixture.ts';
+import { expect, Person, people, startServer, test } from './fixture.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
 const stored = (person: Person, key: string) => person.page.evaluate(name => localStorage.getItem(name), key);
@@ -69,7 +69,7 @@ changeable(
 
 changeable('modules update on their own, and one bad archive stops no other', async ({ archives, someone }) => {
   const { page } = someone;
-  await someone.signIn('9000000008');
+  await someone.signIn(people.nina.number);
   // The shell comes first and has the largest files.
   publish(archives, 'Framework', 'app', 'heading', 'login.html');
   publish(archives, 'Activity', 'notification', 'damage');
@@ -116,7 +116,7 @@ changeable('modules update on their own, and one bad archive stops no other', as
 
 changeable('the installed app opens without the server, also at its first address', async ({ someone }) => {
   const { page, server } = someone;
-  await someone.signIn('9000000008');
+  await someone.signIn(people.nina.number);
   await someone.open('Nina Paul');
   await server.stop();
   await page.goto(server.url);
@@ -150,7 +150,7 @@ changeable('the installed app opens without the server, also at its first addres
 });
 
 changeable('an app whose files the browser cleared away comes back by itself', async ({ archives, someone: nina }) => {
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   // It happens while an update is on its way.
   publish(archives, 'Chat', 'chat', 'heading');
   let open = () => {};
@@ -185,7 +185,7 @@ changeable('a device without space says so, and goes on with what it has', async
   await expect(page.getByText('This device has no space left for the app.')).toBeVisible();
   await limit();
   await page.getByRole('button', { name: 'Retry' }).click();
-  await someone.signIn('9000000008');
+  await someone.signIn(people.nina.number);
   await limit(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
   await page.reload();
   await someone.open('Nina Paul');
@@ -238,7 +238,7 @@ test('what the server says of itself is there from the first screen: edition, he
   await expect(page.getByText('OTP - 4321')).toBeVisible();
 
   const meera = new Person(await (await browser.newContext()).newPage(), server);
-  await meera.signIn('9000000003');
+  await meera.signIn(people.meera.number);
   await meera.page.getByRole('button', { name: 'Contact us' }).click();
   await expect(meera.page.getByRole('link', { name: '080 1234 5678' })).toHaveAttribute('href', 'tel:08012345678');
   await expect(meera.page.getByText('4 Lake Road')).toBeVisible();

@@ -1,10 +1,10 @@
-import { dayFrom, expect, test } from './fixture.ts';
+import { dayFrom, expect, people, test } from './fixture.ts';
 
 test('the office books what came in, finds and cancels it, and follows up who asks about a place', async ({
   phone,
   server,
 }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });
 

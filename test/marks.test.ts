@@ -1,7 +1,7 @@
-import { expect, test } from './fixture.ts';
+import { expect, people, test } from './fixture.ts';
 
 test('a teacher enters marks of a class, and the student reads the result', async ({ phone }) => {
-  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
   await chat.getByRole('button', { name: 'Options, 7 B' }).click();
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
@@ -18,7 +18,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await chat.getByRole('button', { name: 'Back' }).click();
 
-  const meera = await phone('9000000003', 'Meera Das');
+  const meera = await phone(people.meera);
   const home = await meera.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Exam' }).click();
@@ -29,7 +29,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
 
 test('who marks a student whom a colleague has marked meanwhile reads that first', async ({ phone }) => {
   // One after the other: each takes the newest code of their number.
-  const teachers = [await phone('9000000002', /Ravi Sen.*Main/), await phone('9000000002', /Ravi Sen.*Main/)];
+  const teachers = [await phone(people.ravi), await phone(people.ravi)];
   const sheets = await Promise.all(
     teachers.map(async teacher => {
       const chat = await teacher.go('Chat');

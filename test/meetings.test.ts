@@ -1,8 +1,9 @@
 import { meetingService } from '../contract/services/meetings.ts';
-import { expect, test } from './fixture.ts';
+import { ratingService } from '../contract/services/ratings.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('the office chooses the areas by which pupils are rated', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   const open = async () => {
@@ -26,7 +27,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
 test('ratings and cycles are as they were wished last, also when answers to the wishes before got lost', async ({
   phone,
 }) => {
-  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
   const press = (name: string) => chat.getByRole('button', { name, exact: true }).first().click();
   const open = async () => {
@@ -46,7 +47,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   const said = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
   await open();
   await rate('3');
-  await ravi.saveUnheard('updateRating', save);
+  await ravi.saveUnheard(callsOf(ratingService, 'addRatings'), save);
   // The first try is nobody else's.
   await rate('4');
   await save();
@@ -61,7 +62,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await clear();
   // What was rated, cleared and rated again is rated.
   await rate('3');
-  await ravi.saveUnheard('updateRating', save);
+  await ravi.saveUnheard(callsOf(ratingService, 'addRatings'), save);
   await press('Back');
   await press('Yes');
   await open();
@@ -73,7 +74,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await open();
   await expect(nina).toContainText('3');
 
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const meetings = asha.service(meetingService);
   const first = async () => (await meetings.cycles()).cycles[0]!;
   const home = await asha.go('Erp');
@@ -81,7 +82,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();
   const shown = home.getByRole('button', { name: 'Act, First meeting' });
-  await asha.saveUnheard('updateCycleStatus', () => shown.click());
+  await asha.saveUnheard(callsOf(meetingService, 'switchCycle'), () => shown.click());
   await expect(shown).toHaveAttribute('aria-pressed', 'false');
   const { id, name, record } = await first();
   await meetings.switchCycle({ id, name, record, what: 'published', value: 'published', kind: 'B' });

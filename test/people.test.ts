@@ -1,8 +1,9 @@
+import { enquiryService } from '../contract/services/enquiries.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { expect, test } from './fixture.ts';
+import { callsOf, type DemoPerson, expect, people, test } from './fixture.ts';
 
 test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
 
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
@@ -49,24 +50,24 @@ test('a student is admitted, found by two letters, and known to everybody who ma
 });
 
 test('a second try takes back what the first one saved, and nothing that colleagues wrote', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
-  const people = asha.service(peopleService);
-  const listed = async () => (await people.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
+  const office = asha.service(peopleService);
+  const listed = async () => (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
   const save = () => home.getByRole('button', { name: 'Save' }).click();
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
 
   const { id } = await listed();
   const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
-  await people.changeDetails({ ...empty, id, role: 'E', address: '5 Hill Road', changed: 'address' });
-  const slip = async (method: string) => {
-    await asha.loseReply(`**/*.${method}.dwr`);
+  await office.changeDetails({ ...empty, id, role: 'E', address: '5 Hill Road', changed: 'address' });
+  const slip = async (calls: RegExp) => {
+    await asha.loseReply(calls);
     await save();
     await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
   };
   await home.getByLabel('Alt No.').fill('9000000092');
-  await slip('updDetails');
+  await slip(callsOf(peopleService, 'changeDetails'));
   await home.getByLabel('Alt No.').fill('');
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
@@ -74,10 +75,10 @@ test('a second try takes back what the first one saved, and nothing that colleag
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   const dues = home.getByRole('checkbox', { name: 'Dues' });
-  const rights = async () => (await people.details({ role: 'E', id })).rights;
+  const rights = async () => (await office.details({ role: 'E', id })).rights;
   const before = await rights();
   await dues.click();
-  await slip('updEmpAccess');
+  await slip(callsOf(peopleService, 'changeRights'));
   expect(await rights()).not.toBe(before);
   await dues.click();
   await save();
@@ -91,7 +92,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
   const number = home.getByLabel('Number', { exact: true });
   const right = await number.inputValue();
   await number.fill('5550100199');
-  await slip('updEnq');
+  await slip(callsOf(enquiryService, 'changeEnquiry'));
   await number.fill(right);
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
@@ -102,15 +103,12 @@ test('a second try takes back what the first one saved, and nothing that colleag
 test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
   const asha = await person();
   const isha = await person();
-  const enter = async (somebody: typeof asha, number: string, name: string) => {
+  const enter = async (somebody: typeof asha, { number, account }: DemoPerson) => {
     await somebody.signIn(number);
-    await somebody.open(name);
+    await somebody.open(account);
     return somebody.go('Erp');
   };
-  const [home, hers] = await Promise.all([
-    enter(asha, '9000000001', 'Asha Rao'),
-    enter(isha, '9000000011', 'Isha Nair'),
-  ]);
+  const [home, hers] = await Promise.all([enter(asha, people.asha), enter(isha, people.isha)]);
   const figures = hers.getByRole('list', { name: 'Figures' });
   await expect(hers.getByRole('tab', { name: 'Drive' })).toBeVisible();
   await expect(figures).toBeHidden();
@@ -148,7 +146,7 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
 });
 
 test("a new number of one's own is proved before it signs in", async ({ phone, person, server }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const openOwn = async () => {
     await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
@@ -189,7 +187,7 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await number.fill('9000000093');
   await save.click();
   await expect(dialog).toContainText('9000000093');
-  await asha.loseReply('**/*.updDetails.dwr');
+  await asha.loseReply(callsOf(peopleService, 'changeDetails'));
   await prove('9000000093');
   await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
   await asha.page.reload();

@@ -1,14 +1,14 @@
 import { classService } from '../contract/services/classes.ts';
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, endYear, expect, test } from './fixture.ts';
+import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
 test('phones that stay on have new classes at once, and on the first day of a year its groups', async ({
   phone,
   server,
 }) => {
   await endYear(server);
-  const [asha, nina] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000008', /Nina Paul/)]);
+  const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const office = await asha.go('Chat');
   const talk = await nina.go('Chat');
   const group = (chat: typeof office, name: string) =>
@@ -66,7 +66,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 
 test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {
   const asha = await person();
-  await asha.signIn('9000000001');
+  await asha.signIn(people.asha.number);
   let listens = () => {};
   const busy = new Promise<void>(done => {
     listens = done;

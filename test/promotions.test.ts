@@ -1,9 +1,10 @@
+import { communityService } from '../contract/services/community.ts';
 import { promotionService } from '../contract/services/promotions.ts';
-import { expect, test } from './fixture.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('a promotion goes from its first letter to the phones of its audience, and away again', async ({ phone }) => {
-  const omar = await phone('9000000009', 'Omar Khan');
-  const lena = await phone('9000000010', 'Lena Voss');
+  const omar = await phone(people.omar);
+  const lena = await phone(people.lena);
   const office = omar.module('Share');
   const home = lena.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
@@ -36,7 +37,7 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   // Whoever was told is not told twice: a lost reply asks nobody to try again.
   await office.getByRole('tab', { name: 'Notify' }).click();
   await office.getByLabel('Message').fill('Only 3 places left');
-  await omar.loseReply('**/*.addPromotionNotify.dwr');
+  await omar.loseReply(callsOf(promotionService, 'announce'));
   await press('Send');
   await expect(office.getByText('Only 3 places left')).toBeVisible();
   await expect(office.getByLabel('Message')).toHaveValue('');
@@ -55,8 +56,8 @@ test('a promotion goes from its first letter to the phones of its audience, and 
 });
 
 test('several promotions turn for those who like motion, and have their place from the start', async ({ phone }) => {
-  const omar = await phone('9000000009', 'Omar Khan');
-  const lena = await phone('9000000010', 'Lena Voss');
+  const omar = await phone(people.omar);
+  const lena = await phone(people.lena);
   const office = omar.service(promotionService);
   const ids: number[] = [];
   const home = lena.module('Share');
@@ -83,7 +84,7 @@ test('several promotions turn for those who like motion, and have their place fr
   const held = new Promise<void>(done => {
     answer = done;
   });
-  await lena.page.route('**/*.pollPost.dwr', route => held.then(() => route.continue()));
+  await lena.page.route(callsOf(communityService, 'newPosts'), route => held.then(() => route.continue()));
   await lena.page.reload();
   await lena.open('Lena Voss');
   await expect(first!).toBeInViewport();

@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from './fixture.ts';
+import { courseService } from '../contract/services/courses.ts';
+import { questionService } from '../contract/services/questions.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 const photo = readFileSync(new URL('../server/demo/pictures/garden.jpg', import.meta.url));
 
@@ -7,7 +9,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   phone,
   server,
 }) => {
-  const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
+  const [nina, ravi] = await Promise.all([phone(people.nina), phone(people.ravi)]);
   const student = await nina.go('Learn');
   const teacher = await ravi.go('Learn');
 
@@ -113,7 +115,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
 test('homework about markup arrives letter for letter, and what was corrected after a lost reply is there once', async ({
   phone,
 }) => {
-  const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
+  const [nina, ravi] = await Promise.all([phone(people.nina), phone(people.ravi)]);
   const student = await nina.go('Learn');
   const teacher = await ravi.go('Learn');
   const text = '<a href="x"> <!-- hi --> 3<4 &lt; <b onclick="x()">bold</b>';
@@ -128,7 +130,7 @@ test('homework about markup arrives letter for letter, and what was corrected af
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
   await teacher.getByRole('button', { name: text }).click();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
-  await ravi.loseReply('**/*.addAns.dwr');
+  await ravi.loseReply(callsOf(questionService, 'saveAnswer'));
   await teacher.getByPlaceholder('Type Your Answer Here').fill(`A slip: ${text}`);
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('The answer did not arrive')).toBeVisible();
@@ -142,7 +144,7 @@ test('homework about markup arrives letter for letter, and what was corrected af
   if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/feed.png` });
 
   // The reply is lost, and the comment is corrected before it is sent once more.
-  await ravi.loseReply('**/*.addCmnt.dwr');
+  await ravi.loseReply(callsOf(questionService, 'comment'));
   const comment = teacher.getByPlaceholder('Add comment');
   await comment.fill(`${text} is a lnik`);
   await comment.press('Enter');
@@ -154,11 +156,11 @@ test('homework about markup arrives letter for letter, and what was corrected af
   await expect(comment).toHaveValue(/link/);
 
   // It is taken back, which nobody hears either, and written anew in two tries.
-  await ravi.loseReply('**/*.deleteCmnt.dwr');
+  await ravi.loseReply(callsOf(questionService, 'deleteComment'));
   await teacher.getByRole('button', { name: /^Delete comment/ }).click();
   await teacher.getByRole('button', { name: 'Yes' }).click();
   await expect(teacher.getByText(/is a l/)).toHaveCount(0);
-  await ravi.loseReply('**/*.addCmnt.dwr');
+  await ravi.loseReply(callsOf(questionService, 'comment'));
   await comment.press('Enter');
   await expect(teacher.getByText(/is a link/)).toHaveCount(1);
   await comment.press('Enter');
@@ -167,7 +169,7 @@ test('homework about markup arrives letter for letter, and what was corrected af
 });
 
 test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const student = await nina.go('Learn');
   await student.getByRole('button', { name: /English/ }).click();
   await student.getByRole('button', { name: /Poems/ }).click();
@@ -182,7 +184,7 @@ test('a question is stored once and leads back to its lesson, however slow the p
   // The lesson is read anew for a long time: the form is not there any more, to be sent once more.
   const late: (() => Promise<void>)[] = [];
   await nina.page.route(
-    '**/*.getSum.dwr',
+    callsOf(courseService, 'lesson'),
     route => {
       void late.push(() => route.continue());
     },
@@ -195,7 +197,7 @@ test('a question is stored once and leads back to its lesson, however slow the p
 
   // Who goes back before the reply is there is asked, and one step is all that it leads.
   await nina.page.route(
-    '**/*.addQues.dwr',
+    callsOf(questionService, 'ask'),
     route => {
       void late.push(() => route.continue());
     },

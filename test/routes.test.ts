@@ -1,7 +1,7 @@
-import { expect, test } from './fixture.ts';
+import { expect, people, test } from './fixture.ts';
 
 test('a message begun for one bus is not offered to another, and goes to whom it names', async ({ phone }) => {
-  const mohan = await phone('9000000014', 'Mohan Lal');
+  const mohan = await phone(people.mohan);
   async function openRoutes() {
     const home = await mohan.go('Erp');
     await home.getByRole('tab', { name: 'More' }).click();

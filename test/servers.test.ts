@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator } from '@playwright/test';
 import { adding, communityService } from '../contract/services/community.ts';
-import { test as base, expect, Person, type Server, startServer } from './fixture.ts';
+import { test as base, expect, Person, people, type Server, startServer } from './fixture.ts';
 import { startPostgres, whyNoPostgres } from './postgres.ts';
 
 type Database = Awaited<ReturnType<typeof startPostgres>>;
@@ -33,13 +33,13 @@ test('a teacher and a student who reached different servers talk, and one server
   browser,
   servers,
 }) => {
-  const people = await Promise.all(
+  const both = await Promise.all(
     servers.map(async server => new Person(await (await browser.newContext()).newPage(), server)),
   );
-  const [ravi, nina] = people as [Person, Person];
-  await Promise.all([ravi.signIn('9000000002'), nina.signIn('9000000008')]);
+  const [ravi, nina] = both as [Person, Person];
+  await Promise.all([ravi.signIn(people.ravi.number), nina.signIn(people.nina.number)]);
   await Promise.all([ravi.open(/Greenfield/), nina.open('Nina Paul')]);
-  const chats = await Promise.all(people.map(person => person.go('Chat')));
+  const chats = await Promise.all(both.map(person => person.go('Chat')));
   const [teacher, student] = chats as [FrameLocator, FrameLocator];
   const card = (chat: FrameLocator) =>
     chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?7 B/ });
@@ -66,7 +66,7 @@ test('a teacher and a student who reached different servers talk, and one server
   await servers[0].start();
   await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport();
 
-  await Promise.all(people.map(({ page }) => page.context().close()));
+  await Promise.all(both.map(({ page }) => page.context().close()));
 });
 
 test('the database is away while comments wait to be told, and the servers find it again', async ({
@@ -75,7 +75,7 @@ test('the database is away while comments wait to be told, and the servers find 
   servers: [server],
 }) => {
   const nina = new Person(await (await browser.newContext()).newPage(), server);
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const community = nina.service(communityService);
   const [post] = (await community.newPosts({ newest: '0' })).posts;

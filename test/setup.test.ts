@@ -1,11 +1,11 @@
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, endYear, expect, test } from './fixture.ts';
+import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
 const year = Number(dayFrom().slice(0, 4));
 
 test('the administrator of an empty school sets it up as far as its first student', async ({ phone }) => {
-  const ella = await phone('9000000020', 'Ella Brook');
+  const ella = await phone(people.ella);
   const home = await ella.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
   const guide = home.getByRole('region', { name: 'Set up your school' });
@@ -96,7 +96,7 @@ test('the administrator of an empty school sets it up as far as its first studen
 test('a holiday that is half written outlives the page, and is on view in its year once it is saved', async ({
   phone,
 }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const begin = async () => {
     const home = await asha.go('Erp');
     await home.getByRole('tab', { name: 'More' }).click();
@@ -149,7 +149,7 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   server,
 }) => {
   await endYear(server);
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const [next] = (await asha.service(sessionService).sessions()).sessions;
   // Who teaches next year stands in the coming session's groups.
   const chat = await asha.go('Chat');
@@ -203,7 +203,7 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
 
   const ravi = await person();
   await ravi.page.clock.install({ time: morning });
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
   const his = await ravi.go('Chat');
   await his.getByRole('button', { name: /Attendance of 8 A$/ }).click();
@@ -215,7 +215,7 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   await his.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
   await expect(ravi.page.getByText(/has ended. Asha Rao can promote/)).toBeVisible();
   // A child who waits there reads the newest days of that year first.
-  const kiran = await phone('9000000003', /Kiran Das/);
+  const kiran = await phone(people.kiran);
   const theirs = await kiran.go('Erp');
   await theirs.getByRole('button', { name: /^Attendance/ }).click();
   await expect(theirs.getByRole('status').filter({ hasText: `Mar - ${next!.starts.slice(0, 4)}` })).toBeVisible();

@@ -1,7 +1,7 @@
 import { calendarService } from '../contract/services/calendar.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { dayFrom, expect, type Person, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 const back = async (person: Person) => {
   await person.page.goBack();
@@ -12,7 +12,7 @@ const back = async (person: Person) => {
 test('accounts open, switch and come back as they were left', async ({ person, server }) => {
   const ravi = await person();
   const { page } = ravi;
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   const logins: string[] = [];
   page.on('request', request => {
     if (request.url().includes('/admin/')) logins.push(request.url());
@@ -71,7 +71,7 @@ test('accounts open, switch and come back as they were left', async ({ person, s
 test('the next start shows the accounts at once, and a tap counts before the app has started', async ({ person }) => {
   const ravi = await person();
   const { page } = ravi;
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await expect.poll(() => page.evaluate(() => localStorage.getItem('drawn'))).toContain('Summit');
   await page.addInitScript(() => {
     const tap = () => {
@@ -93,7 +93,7 @@ test('the next start shows the accounts at once, and a tap counts before the app
 });
 
 test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const office = await asha.go('Erp');
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   const text = office.getByPlaceholder('Type a message');
@@ -140,7 +140,7 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
     for (const name of ['.orvellium', '.opaque']) folder = await folder.getDirectoryHandle(name, { create: true });
     await folder.getFileHandle('first', { create: true });
   });
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const frame = nina.frame('/lms/');
   const answers = await frame.evaluate(async () => {
@@ -189,7 +189,7 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
 });
 
 test('a second window takes the app over, and gives it back', async ({ phone }) => {
-  const nina = await phone('9000000008', 'Nina Paul');
+  const nina = await phone(people.nina);
   const second = await nina.page.context().newPage();
   await second.goto(nina.server.url);
   await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
@@ -215,7 +215,7 @@ test('a second window takes the app over, and gives it back', async ({ phone }) 
 test('the second half of a double tap never hits what came on view beneath', async ({ person }) => {
   const isha = await person();
   const { page } = isha;
-  await isha.signIn('9000000011');
+  await isha.signIn(people.isha.number);
   await isha.open('Isha Nair');
   const share = await isha.go('Share');
   await share.getByRole('button', { name: 'Science Club' }).first().click();
@@ -252,7 +252,7 @@ test('the second half of a double tap never hits what came on view beneath', asy
 });
 
 test('who does not want to wait for a slow save can leave, and hears what became of it', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const { page } = asha;
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
@@ -308,10 +308,10 @@ test('whoever opens another account during saves that hang finds what was writte
   phone,
   person,
 }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
-  const people = asha.service(peopleService);
-  const { id } = (await people.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
-  await people.changeRights({ id, access: '@mnMnu_17@mnMnu_35@mERP' });
+  const asha = await phone(people.asha);
+  const office = asha.service(peopleService);
+  const { id } = (await office.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
+  await office.changeRights({ id, access: '@mnMnu_17@mnMnu_35@mERP' });
   const stored = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
     const { rows } = await asha.service(noticeService).notices({ direction: '0', anchor: '0' });
@@ -323,7 +323,7 @@ test('whoever opens another account during saves that hang finds what was writte
 
   const ravi = await person();
   const { page } = ravi;
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/i);
   const home = await ravi.go('Erp');
   const press = (name: string) => home.getByRole('button', { name, exact: true }).click();
@@ -343,8 +343,8 @@ test('whoever opens another account during saves that hang finds what was writte
   };
 
   // One is stored and its answer hangs, the other never arrives.
-  await page.route('**/*.addNotice.dwr', async route => void (await route.fetch()), { times: 1 });
-  await page.route('**/*.addHol.dwr', () => {}, { times: 1 });
+  await page.route(callsOf(noticeService, 'addNotice'), async route => void (await route.fetch()), { times: 1 });
+  await page.route(callsOf(calendarService, 'addEntry'), () => {}, { times: 1 });
   await (await writeNotice()).fill('Bring boats');
   await press('Send');
   await expect.poll(stored).toEqual([0, 1]);

@@ -1,4 +1,5 @@
-import { expect, test } from './fixture.ts';
+import { appLoginService } from '../contract/services/login.ts';
+import { callsOf, expect, test } from './fixture.ts';
 
 test('a person installs the app, signs in with a code and comes back with a PIN', async ({ person, server }) => {
   const meera = await person();
@@ -84,7 +85,7 @@ test('who registers gives names, and the account takes them', async ({ person, s
   await expect(page.getByText('Invalid Name')).toBeVisible();
   // A slip that was saved while its answer got lost can still be corrected.
   await page.getByPlaceholder('Last Name').fill('Roa');
-  await fresh.loseReply('**/*.addUser.dwr');
+  await fresh.loseReply(callsOf(appLoginService, 'register'));
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('The answer did not arrive')).toBeVisible();
   await page.getByPlaceholder('Last Name').fill('Rao');

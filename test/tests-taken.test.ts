@@ -1,6 +1,6 @@
 import { courseService } from '../contract/services/courses.ts';
 import { testService } from '../contract/services/tests.ts';
-import { expect, Person, test } from './fixture.ts';
+import { callsOf, expect, Person, people, test } from './fixture.ts';
 
 const look = (person: Person, name: string) =>
   process.env.SHOTS ? person.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
@@ -29,7 +29,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   phone,
   server,
 }) => {
-  const lena = await phone('9000000010', 'Lena Voss');
+  const lena = await phone(people.lena);
   const quiz = await openTests(lena, 'Physics');
   await look(lena, 'list');
   await quiz.tap(/^Laws of motion/);
@@ -63,7 +63,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await server.start();
   await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
-  const saanvi = await phone('9000001027', 'Saanvi Kapoor');
+  const saanvi = await phone(people.saanvi);
   const other = await openTests(saanvi, 'Physics');
   await other.tap(/^Laws of motion/);
   await other.tap('Start');
@@ -114,7 +114,7 @@ test('a student with two phones keeps the later choice, and both know when the q
 });
 
 test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
-  const lena = await phone('9000000010', 'Lena Voss');
+  const lena = await phone(people.lena);
   const courses = lena.service(courseService);
   const { subjects } = await courses.studiedSubjects();
   const subject = subjects.find(({ name }) => name === 'Mathematics')!.key;
@@ -165,12 +165,12 @@ test("a teacher writes a chapter's test, and the time of a student counts up ove
     await tap(/^Ch .*Motion/);
     return { learning, tap, tab: learning.getByRole('tab', { name: 'Assignment' }) };
   };
-  const lena = await phone('9000000010', 'Lena Voss');
+  const lena = await phone(people.lena);
   const none = await openChapter(lena);
   await none.learning.getByRole('tab', { name: 'Q&A' }).waitFor();
   await expect(none.tab).toBeHidden();
 
-  const ravi = await phone('9000000002', /Summit/);
+  const ravi = await phone(people.raviAtSummit);
   const { learning: desk, tap, tab } = await openChapter(ravi);
   await tab.click();
   await tap('Add Assignment');
@@ -213,7 +213,7 @@ test("a teacher writes a chapter's test, and the time of a student counts up ove
   await expect(later.learning.getByRole('radio', { name: 'Neither' })).toBeChecked();
   await expect(later.learning.getByRole('timer')).toHaveText(/^26 hr \d+ min \d+ sec$/);
   await later.tap('Submit');
-  await lena.saveUnheard('updOMRAns', () => later.tap('Yes'));
+  await lena.saveUnheard(callsOf(testService, 'saveChoices'), () => later.tap('Yes'));
   await expect(later.learning.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
   await expect(later.learning.getByText('Your Answer')).toBeVisible();
 });

@@ -1,9 +1,10 @@
-import { dayFrom, expect, test } from './fixture.ts';
+import { testService } from '../contract/services/tests.ts';
+import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
 
 test('a teacher writes a quiz and an answer sheet, schedules them for a batch and sees who did best', async ({
   phone,
 }) => {
-  const ravi = await phone('9000000002', /Summit/);
+  const ravi = await phone(people.raviAtSummit);
   const learning = await ravi.go('Learn');
   const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
   const tab = (name: string) => learning.getByRole('tab', { name, exact: true }).click();
@@ -82,7 +83,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
     // Who goes back without an answer sees that it was saved.
-    await ravi.saveUnheard('addNAsse', () => click('Save'));
+    await ravi.saveUnheard(callsOf(testService, 'schedule'), () => click('Save'));
     await click('Back');
     await expect(
       learning.getByRole('list', { name: 'Active Assessments' }).getByText(title, { exact: true }),
@@ -101,7 +102,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click('Back');
   await click('Options, Rain');
   await click('Delete');
-  await ravi.saveUnheard('deleteAssmt', () => click('Yes'));
+  await ravi.saveUnheard(callsOf(testService, 'unschedule'), () => click('Yes'));
   await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
 
   await click(/Motion, quick quiz/);
@@ -111,15 +112,15 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
 });
 
 test('two phones write on one question, and both answers are there to choose from', async ({ phone }) => {
-  const people = [await phone('9000000002', /Summit/), await phone('9000000002', /Summit/)] as const;
-  const open = async (person: (typeof people)[0]) => {
+  const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
+  const open = async (person: (typeof phones)[0]) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Physics/ }).click();
     await page.getByRole('tab', { name: 'Assessment', exact: true }).click();
     return page;
   };
-  const one = await open(people[0]);
-  const other = await open(people[1]);
+  const one = await open(phones[0]);
+  const other = await open(phones[1]);
   const list = one.getByRole('list', { name: 'Assessments' });
   const title = (await list.locator('b').first().innerText()).trim();
   for (const page of [one, other]) {
@@ -151,15 +152,15 @@ test('two phones write on one question, and both answers are there to choose fro
   await expect(one.getByText('Saved', { exact: true })).toBeVisible();
   await write(other, 'Yours');
   await expect(other.getByText(/^Mine \/ /)).toBeVisible();
-  if (process.env.SHOTS) await people[1].page.screenshot({ path: `${process.env.SHOTS}/newer-options.png` });
+  if (process.env.SHOTS) await phones[1].page.screenshot({ path: `${process.env.SHOTS}/newer-options.png` });
   await other.getByRole('button', { name: 'Take this' }).click();
   await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
 });
 
 test("what was written in a chapter's test is there once, whichever answers get lost on the way", async ({ phone }) => {
-  const people = [await phone('9000000002', /Summit/), await phone('9000000002', /Summit/)] as const;
-  const [ravi, other] = people;
-  const pageOf = (person: (typeof people)[0]) => person.module('Learn');
+  const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
+  const [ravi, other] = phones;
+  const pageOf = (person: (typeof phones)[0]) => person.module('Learn');
   const desk = pageOf(ravi);
   const tap = (name: string | RegExp, page = desk) => page.getByRole('button', { name }).last().click();
   async function open(person = ravi) {
@@ -185,12 +186,12 @@ test("what was written in a chapter's test is there once, whichever answers get 
   });
   const rows = desk.getByRole('radiogroup');
   const option = (name: string) => rows.first().getByRole('radio', { name });
-  await ravi.saveUnheard('addOMRAns', () => tap('Add New'));
+  await ravi.saveUnheard(callsOf(testService, 'addRows'), () => tap('Add New'));
   await expect(rows).toHaveCount(3);
   await tap('Add New');
   await expect(rows).toHaveCount(4);
   await option('1').click();
-  await ravi.saveUnheard('updateOMRAns', () => tap('Save'));
+  await ravi.saveUnheard(callsOf(testService, 'saveKey'), () => tap('Save'));
   await expect(desk.getByText('3 of 4 without an answer')).toBeVisible();
   await option('2').click();
   // Leaving saves it.
@@ -217,8 +218,8 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await openFirst();
   await question.fill('What fals?');
   // Nor does the phone get to know what is stored by then.
-  await ravi.page.route('**/*.getAsQues.dwr', route => route.abort(), { times: 1 });
-  await ravi.saveUnheard('updAsQues', () => tap('Save'));
+  await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
+  await ravi.saveUnheard(callsOf(testService, 'changeQuestion'), () => tap('Save'));
   await question.fill('What falls?');
   await tap('Save');
   await expect(desk.getByText('Saved', { exact: true })).toBeVisible();
@@ -227,7 +228,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await openFirst();
   await expect(question).toHaveValue('What falls?');
   await tap('Delete');
-  await ravi.saveUnheard('deleteAsQues', () => tap('Yes'));
+  await ravi.saveUnheard(callsOf(testService, 'deleteQuestion'), () => tap('Yes'));
   await expect(desk.getByText('2 of 2')).toBeVisible();
   await expect(question).toHaveValue('');
   await tap('Back');

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { test as base, expect, startServer } from './fixture.ts';
+import { test as base, expect, people, startServer } from './fixture.ts';
 
 /** The video site: one of its videos plays nowhere else. */
 const site = createServer((request, answer) => {
@@ -21,8 +21,8 @@ const test = base.extend({
 });
 
 test('a video goes from its link to whoever watches it, and is found again', async ({ phone }) => {
-  const isha = await phone('9000000011', 'Isha Nair');
-  const nina = await phone('9000000008', 'Nina Paul');
+  const isha = await phone(people.isha);
+  const nina = await phone(people.nina);
   const office = isha.module('Share');
   const home = nina.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();

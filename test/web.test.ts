@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, signInAtDesk, startServer, test } from './fixture.ts';
+import { expect, people, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -11,7 +11,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
   page,
   server,
 }) => {
-  await signInAtDesk(page, server, '9000000001');
+  await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   await expect(page).toHaveURL(`${server.url}/school`);
   const modules = page.getByRole('navigation', { name: 'Modules' });
@@ -59,7 +59,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
 
 test('lists are tables, and stay beside what they open', async ({ page, server }) => {
   await page.setViewportSize({ width: 1440, height: 900 });
-  await signInAtDesk(page, server, '9000000001');
+  await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Erp' }).click();
@@ -145,7 +145,7 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   page,
   server,
 }) => {
-  await signInAtDesk(page, server, '9000000002');
+  await signInAtDesk(page, server, people.ravi.number);
   await page
     .getByRole('button', { name: /Greenfield/ })
     .first()
@@ -183,7 +183,7 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
 });
 
 test('two windows have an account each, also after a reload', async ({ page, server }) => {
-  await signInAtDesk(page, server, '9000000002');
+  await signInAtDesk(page, server, people.ravi.number);
   await page
     .getByRole('button', { name: /Greenfield/ })
     .first()
@@ -219,7 +219,7 @@ test('who is held back for dues has one page, and the news beside it as soon as 
   page,
   server,
 }) => {
-  await signInAtDesk(page, server, '9000000005');
+  await signInAtDesk(page, server, people.dev.number);
   await page.getByRole('button', { name: /Dev Roy.*8 A/ }).click();
   const erp = page.frameLocator('iframe[title="Erp"]');
   await expect(erp.getByText('Fee : 7,500')).toBeVisible();
@@ -237,7 +237,7 @@ test('who is held back for dues has one page, and the news beside it as soon as 
 });
 
 test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
-  await signInAtDesk(page, server, '9000000008');
+  await signInAtDesk(page, server, people.nina.number);
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
   const modules = page.getByRole('navigation', { name: 'Modules' });
@@ -265,7 +265,7 @@ test('logging out ends every window and leaves nothing on a shared computer', as
 test('after a new build everybody signs in once more', async ({ page, server }) => {
   const open = () => page.getByRole('button', { name: /Nina Paul/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
-  await signInAtDesk(page, server, '9000000008');
+  await signInAtDesk(page, server, people.nina.number);
   await open();
   await modules.waitFor();
   await page.context().addCookies([{ name: 'edate', value: '"08-Oct-2018"', url: server.url }]);
@@ -286,7 +286,7 @@ test('after a new build everybody signs in once more', async ({ page, server }) 
 });
 
 test('what was begun lasts through a reload, and the browser asks about the rest', async ({ page, server }) => {
-  await signInAtDesk(page, server, '9000000001');
+  await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   const chat = page.frameLocator('iframe[title="Chat"]');
@@ -349,7 +349,7 @@ test('files open in the page: what can run is saved, and a viewer gets the one f
   const { port } = viewer.address() as AddressInfo;
   const server = await startServer({ ORVELLIUM_VIEWER: `http://localhost:${port}/view?embedded=true` });
   try {
-    await signInAtDesk(page, server, '9000000001');
+    await signInAtDesk(page, server, people.asha.number);
     await page.getByRole('button', { name: /Asha Rao/ }).click();
     await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = page.frameLocator('iframe[title="Chat"]');

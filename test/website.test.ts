@@ -1,6 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Locator } from '@playwright/test';
-import { expect, type Person, test } from './fixture.ts';
+import { websiteService } from '../contract/services/website.ts';
+import { callsOf, expect, type Person, people, test } from './fixture.ts';
 
 async function edit(person: Person) {
   const home = await person.go('Erp');
@@ -25,8 +26,8 @@ async function edit(person: Person) {
 }
 
 test('an empty website is filled in on two phones at once, and visitors see it', async ({ phone, browser, server }) => {
-  const mine = await edit(await phone('9000000001', 'Asha Rao'));
-  const hers = await edit(await phone('9000000001', 'Asha Rao'));
+  const mine = await edit(await phone(people.asha));
+  const hers = await edit(await phone(people.asha));
   await expect(mine.home.getByRole('img', { name: 'Missing' })).toHaveCount(12);
 
   await mine.section('Home Slider').click();
@@ -134,13 +135,13 @@ test('an empty website is filled in on two phones at once, and visitors see it',
 });
 
 test('what was saved while its reply got lost is on view, and there once', async ({ phone }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const { home, tap, section, saved, pick } = await edit(asha);
   await section('Features').click();
   const line = home.getByLabel('Add Feature', { exact: true });
   const added = home.getByRole('list', { name: 'Feature', exact: true }).getByRole('listitem');
   await line.fill('Small clases');
-  await asha.loseReply('**/*.setFeat.dwr');
+  await asha.loseReply(callsOf(websiteService, 'saveFeature'));
   await line.press('Enter');
   await expect(added).toHaveText(['Small clases']);
   await line.fill('Small classes');
@@ -148,7 +149,7 @@ test('what was saved while its reply got lost is on view, and there once', async
   await expect(asha.page.getByText('This was saved already')).toBeVisible();
   await expect(added).toHaveText(['Small clases']);
   // Taken back, which nobody hears either, it can be written anew.
-  await asha.loseReply('**/*.setFeat.dwr');
+  await asha.loseReply(callsOf(websiteService, 'saveFeature'));
   await tap('Delete Small clases');
   await tap('Yes');
   await expect(added).toHaveCount(0);
@@ -161,7 +162,7 @@ test('what was saved while its reply got lost is on view, and there once', async
   await tap('Add Slide 1');
   await pick('Photos', 'garden');
   await home.getByRole('button', { name: /^Remove/ }).waitFor();
-  await asha.loseReply('**/*.setSlider.dwr');
+  await asha.loseReply(callsOf(websiteService, 'saveSlide'));
   await home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
   await home.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
@@ -171,7 +172,7 @@ test('what was saved while its reply got lost is on view, and there once', async
 
   await section('Design').click();
   await home.getByRole('radio', { name: 'Harbour' }).click();
-  await asha.loseReply('**/*.updateDesign.dwr');
+  await asha.loseReply(callsOf(websiteService, 'chooseDesign'));
   await tap('Save');
   await tap('Yes');
   await expect(home.getByText('Theme Name Harbour')).toBeVisible();

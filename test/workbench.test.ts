@@ -1,6 +1,7 @@
 /** The workbench: a text with pictures, files that go to the server and come back, and what lies under the app. */
+import { questionnaireService } from '../contract/services/questionnaire.ts';
 import config from '../playwright.config.ts';
-import { expect, Person, type Server, test } from './fixture.ts';
+import { callsOf, expect, Person, people, type Server, test } from './fixture.ts';
 
 test.use({
   launchOptions: {
@@ -25,7 +26,7 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
   phone,
   server,
 }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const { page, tap } = await openBench(ravi, server, /^Text with pictures/);
   const text = page.getByLabel('Text with pictures');
   await text.fill('Well done!');
@@ -88,7 +89,7 @@ test('what is recorded and photographed stands in the register of files, until t
   phone,
   server,
 }) => {
-  const ravi = await phone('9000000002', /Greenfield/);
+  const ravi = await phone(people.ravi);
   const { page, tap } = await openBench(ravi, server, /^Attachments/);
   const attach = async (source: string) => {
     await tap('Attach');
@@ -124,7 +125,7 @@ test('what is recorded and photographed stands in the register of files, until t
 });
 
 test('two calls travel as one request, and each is answered', async ({ phone, server }) => {
-  const { page, tap } = await openBench(await phone('9000000002', /Greenfield/), server, /^Calls/);
+  const { page, tap } = await openBench(await phone(people.ravi), server, /^Calls/);
   const sent = page.waitForRequest('**/Multiple.2.dwr');
   await tap('Call: module');
   await sent;
@@ -132,7 +133,7 @@ test('two calls travel as one request, and each is answered', async ({ phone, se
 });
 
 test('a post for several pages is on the timeline of its writer', async ({ phone, server }) => {
-  const asha = await phone('9000000001', /Greenfield/);
+  const asha = await phone(people.asha);
   const { page, tap } = await openBench(asha, server, /^Several pages/);
   await tap('Write Something');
   await expect(page.getByText('Please select apllicable for')).toBeVisible();
@@ -149,7 +150,7 @@ test('a post for several pages is on the timeline of its writer', async ({ phone
 });
 
 test('a student who was found by name gets a message alone', async ({ phone, server }) => {
-  const asha = await phone('9000000001', /Greenfield/);
+  const asha = await phone(people.asha);
   const { page, tap } = await openBench(asha, server, /^Message to a student/);
   await page.getByLabel('Search').fill('meera');
   await tap(/^Meera Das/);
@@ -170,11 +171,11 @@ test('a branch writes its questionnaire, and the Activity page runs without the 
   phone,
   server,
 }) => {
-  const omar = await phone('9000000009', 'Omar Khan');
+  const omar = await phone(people.omar);
   const { page, tap } = await openBench(omar, server, /^Questionnaire/);
   const add = page.getByLabel('Add Question');
   // One question comes of a corrected one whose first reply was lost.
-  await new Person(page, server).loseReply('**/*.addFdbckQues.dwr');
+  await new Person(page, server).loseReply(callsOf(questionnaireService, 'saveQuestions'));
   await add.fill('Is it lowd?');
   await add.press('Enter');
   await expect(page.getByText('Is it lowd?')).toBeVisible();

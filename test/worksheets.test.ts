@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { feedService } from '../contract/services/feed.ts';
-import { expect, farZone, signInAtDesk, test } from './fixture.ts';
+import { worksheetService } from '../contract/services/worksheets.ts';
+import { callsOf, expect, farZone, people, signInAtDesk, test } from './fixture.ts';
 
 // Homework is for a day of the institute, also where another one has begun.
 test.use({ timezoneId: farZone });
@@ -8,7 +9,7 @@ test.use({ timezoneId: farZone });
 test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
   phone,
 }) => {
-  const asha = await phone('9000000001', 'Asha Rao');
+  const asha = await phone(people.asha);
   const office = await asha.go('Chat');
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
   await office.getByRole('button', { name: 'Hand out' }).click();
@@ -16,14 +17,14 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   const handOut = choice.getByRole('button', { name: 'Hand out to 5 A' });
   // The answer to the first one is lost; the next one is no correction of it.
   await choice.getByRole('button', { name: 'Adding to 10' }).click();
-  await asha.saveUnheard('addWrkshtHw', () => handOut.click());
+  await asha.saveUnheard(callsOf(worksheetService, 'giveWorksheet'), () => handOut.click());
   await expect(office.getByRole('button', { name: 'Adding' })).toHaveCount(1);
   await choice.getByRole('button', { name: 'Back' }).click();
   await choice.getByRole('button', { name: 'Colour the flower' }).click();
   await handOut.click();
   await expect(office.getByRole('heading', { name: 'Drawing - In the garden' })).toBeVisible();
 
-  const tara = await phone('9000000006', /Tara Sen.*5 A/);
+  const tara = await phone(people.tara);
   let chat = await tara.go('Chat');
   const today = () => chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
   const submit = (kind: string) =>
@@ -75,7 +76,9 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     ['Adding', 0],
   ] as const) {
     await submit(kind).first().click();
-    await tara.saveUnheard('wrkshtSubmit', () => chat.getByRole('button', { name: 'Yes' }).click());
+    await tara.saveUnheard(callsOf(worksheetService, 'submitWorksheet'), () =>
+      chat.getByRole('button', { name: 'Yes' }).click(),
+    );
     await expect(submit(kind)).toHaveCount(left);
     await expect(tara.page.getByText('Submitted Successfully')).toBeVisible();
   }
@@ -94,7 +97,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await expect(fish).toBeHidden();
 
   // The reply is lost: whoever asks again reminds the class once.
-  await asha.loseReply('**/*.getWrkshtStat.dwr');
+  await asha.loseReply(callsOf(worksheetService, 'standing'));
   for (const told of ['The answer did not arrive', 'Notified Successfully']) {
     await office.getByRole('button', { name: 'Notify' }).click();
     await office.getByRole('button', { name: 'Yes' }).click();
@@ -113,7 +116,7 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   page,
   server,
 }) => {
-  await signInAtDesk(page, server, '9000000006');
+  await signInAtDesk(page, server, people.tara.number);
   /** Opens the colouring in a window, and answers how much of the paper is coloured. */
   async function openColouring(window: Page) {
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
@@ -171,7 +174,7 @@ test('on a computer that others use too, a colouring lasts until it is handed in
 
 test('worksheets open from the account list for those whose institute has them', async ({ person }) => {
   const ravi = await person();
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await ravi.page.getByRole('button', { name: 'WorkSheet' }).click();
   await ravi
     .module('WorksheetMenu')
@@ -194,14 +197,14 @@ test('worksheets open from the account list for those whose institute has them',
   await expect(ravi.page.getByRole('heading', { name: 'Users' })).toBeVisible();
 
   const meera = await person();
-  await meera.signIn('9000000003');
+  await meera.signIn(people.meera.number);
   await meera.page.getByRole('button', { name: 'WorkSheet' }).click();
   await expect(meera.page.getByText('Feature Not Enabled. Contact Admin')).toBeVisible();
 });
 
 test('worksheets that take long to open get in nobody’s way', async ({ person }) => {
   const tara = await person();
-  await tara.signIn('9000000006');
+  await tara.signIn(people.tara.number);
   const { page } = tara;
   const tile = page.getByRole('button', { name: 'WorkSheet' });
   /** Keeps the server's answers back until they are let go. */
