@@ -34,7 +34,7 @@ const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const nina = () => actAs('9000000008');
 const groupsOf = async (who: Acting) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 const placeOf = async (title: string, session?: string) =>
-  (await asha(session).service(placeService).places({ list: '1' })).places.find(
+  (await asha(session).service(placeService).places({ list: 'used' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
 async function promote(place: string, session: string, next: string, target: string) {
@@ -113,7 +113,7 @@ test('who was admitted for the next year has a class on its first day, and atten
   const { id: first } = await sessions.addSession({ ...span('A', year), copy: 'NA' });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const { id: next } = await sessions.addSession({ ...span('B', year + 1), copy: String(first) });
-  const [place] = (await ella(String(next)).service(placeService).places({ list: '1' })).places;
+  const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
   await ella(String(next)).service(peopleService).admitStudent({
     first: 'Asim',
     last: 'Das',
@@ -204,7 +204,7 @@ test('a child who is left in last year’s class is found, counted and charged t
   const look = async () => {
     const { waiting, figures } = await home();
     const { people } = await asha().service(profileService).search({ text: 'zara', session: '' });
-    const { places } = await asha().service(placeService).places({ list: '1' });
+    const { places } = await asha().service(placeService).places({ list: 'used' });
     const late = places.find(({ id, earlier }) => earlier && id === seven.id);
     const students = late && (await asha().service(peopleService).students({ place: late.id })).students;
     const owing = late && (await asha().service(duesService).balances({ place: late.id })).students;
@@ -338,7 +338,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   const { id: first } = await sessions.addSession({ ...year('A', 2026), copy: 'NA' });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const placeIn = async (session: number) =>
-    (await ella(String(session)).service(placeService).places({ list: '1' })).places[0]!;
+    (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
   const one = await placeIn(first);
   const people = ella(String(first)).service(peopleService);
   await people.admitStudent({

@@ -163,7 +163,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
 }) => {
   const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
   const office = asha.service(peopleService);
-  const { classId, id: place } = (await asha.service(placeService).places({ list: '1' })).places.find(
+  const { classId, id: place } = (await asha.service(placeService).places({ list: 'used' })).places.find(
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];

@@ -345,7 +345,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   // The course has a second batch, which Ravi Sen teaches as well.
   const work = omar.service(batchService);
   const courses = omar.service(courseService);
-  const { places } = await omar.service(enrolmentService).places({ list: '1' });
+  const { places } = await omar.service(enrolmentService).places({ list: 'used' });
   const course = places.find(({ className }) => className === 'Science 11')!.classId;
   const span = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
   await work.saveBatch({ ...span, name: 'Late', id: Number(course), change: '2' });

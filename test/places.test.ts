@@ -21,7 +21,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   const next = sessions[0]!;
   const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
   const placeIn = async (session: string, title: string) =>
-    (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
+    (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });

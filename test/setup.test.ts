@@ -180,7 +180,7 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   // A colleague was quicker.
   const [, running] = (await asha.service(sessionService).sessions()).sessions;
   const placeIn = async (session: string, title: string) =>
-    (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
+    (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   const from = await placeIn(running!.id, '7 A');

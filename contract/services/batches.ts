@@ -10,8 +10,8 @@ const anyList = ['batches', 'enquiries', 'addEnquiry', 'addBatch', 'courses'] as
 export const courseService = service(
   'dwrCoachingOVService',
   {
-    /** `list`: "1" with the number of running batches, "2" the courses, "3" with the number of their open enquiries. */
-    courses: reads('getCourseLst', anyList, '$bid $hbid $otype list', {
+    /** `batches`: how many run; `enquiries`: how many are open. */
+    courses: reads('getCourseLst', anyList, '$bid $hbid $otype list:withBatches-1|names-2|withEnquiries-3', {
       /** Goes back with a new course. */
       key: as<string>('xl'),
       classes: 'schRes: id name batches#? enquiries#?',

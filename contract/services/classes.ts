@@ -44,10 +44,13 @@ export function masterClassOf(name: string): number {
 
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
-  /** `list`: "2" the classes, "3" with the number of their open enquiries. */
-  classes: reads('getCourseLstS', ['setUp', 'enquiries', 'addEnquiry'], '$bid $hbid $otype list $session', {
-    classes: 'schRes: id name session? enquiries#?',
-  }),
+  /** `withEnquiries`: each with the number of its open enquiries. */
+  classes: reads(
+    'getCourseLstS',
+    ['setUp', 'enquiries', 'addEnquiry'],
+    '$bid $hbid $otype list:names-2|withEnquiries-3 $session',
+    { classes: 'schRes: id name session? enquiries#?' },
+  ),
   /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
   overview: reads('getClassDtls', 'setUp', 'id:class $bid $otype', {
     groups: 'schRes: key name teachers',

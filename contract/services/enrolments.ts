@@ -7,11 +7,11 @@ const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 place:b
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
-    /** `list`: "1" batches that run, are to come or had students, "2" all. */
+    /** `used`: batches that run, are to come or had students. */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'finance'],
-      'list $bid $otype $session',
+      'list:used-1|all-2 $bid $otype $session',
       {
         places: 'schRes: className name id students# classId admissionFee monthlyFee',
       },

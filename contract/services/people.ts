@@ -92,13 +92,14 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
+     * `all`: students who have gone on to a later session are counted as well.
      * `promoted`: when all students of a place have gone on to a later session; `waiting`: how many have not.
      * `earlier`: one of an earlier session, which stands here for those alone.
      */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'promotion'],
-      'list $bid $otype $session',
+      'list:used-1|all-2 $bid $otype $session',
       {
         places: 'schRes: className name id students# classId promoted:yes? waiting# earlier:yes?',
       },

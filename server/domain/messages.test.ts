@@ -54,7 +54,7 @@ test('whoever tries the app sends nothing to people outside', async () => {
   const silent = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
   for (const sms of [true, false])
     await assert.rejects(visitor.service(loginService).remind({ ...silent, sms }), /so nothing is sent/);
-  const { places } = await visitor.service(placeService).places({ list: '1' });
+  const { places } = await visitor.service(placeService).places({ list: 'used' });
   const people = visitor.service(peopleService);
   const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
   const kept = { first: '', last: '', mother: '', father: '', address: '', mail: '' };

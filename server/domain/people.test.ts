@@ -12,7 +12,7 @@ before(openDemo);
 const asha = () => actAs('9000000001');
 const people = (acting: Acting) => acting.service(peopleService);
 const place = async (acting: Acting, title: string) => {
-  const { places } = await acting.service(placeService).places({ list: '1' });
+  const { places } = await acting.service(placeService).places({ list: 'used' });
   return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
 const studentsOf = async (acting: Acting, title: string) =>
@@ -46,7 +46,7 @@ const newcomer = {
 };
 
 test('students are listed by section, also those whose class has none', async () => {
-  const { places } = await asha().service(placeService).places({ list: '1' });
+  const { places } = await asha().service(placeService).places({ list: 'used' });
   const listed = await Promise.all(places.map(({ id }) => people(asha()).students({ place: id })));
   assert.deepEqual(
     places.map(({ students }) => Number(students)),
@@ -158,7 +158,7 @@ test('who is terminated keeps the records and is shut out until taken back', asy
     'Moved away',
   );
   assert.deepEqual(accountsOf('9000000061'), []);
-  await assert.rejects(maya.service(placeService).places({ list: '1' }), /open your account/);
+  await assert.rejects(maya.service(placeService).places({ list: 'used' }), /open your account/);
   // Admitted anew meanwhile: the same student isn't there twice.
   const { id: to, classId } = await place(asha(), '7 A');
   const { key } = await people(asha()).admitStudent({
@@ -184,9 +184,9 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
   const give = (acting: Acting, access: string) => people(acting).changeRights({ id, access });
-  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(commonCodes.notAllowed));
+  await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
-  assert.ok((await isha.service(placeService).places({ list: '1' })).places.length);
+  assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
   await assert.rejects(
@@ -209,7 +209,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(commonCodes.notValid));
   await give(asha(), 'NA');
-  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(commonCodes.notAllowed));
+  await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
 });
 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {

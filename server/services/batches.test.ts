@@ -31,9 +31,10 @@ const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };
 const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: 'B', note: 'First half' };
 
-const courses = async (list = '1') => (await omar().service(courseService).courses({ list })).classes;
-const batches = async (list = '1') => (await omar().service(enrolmentService).places({ list })).places;
-const batch = async (name: string) => (await batches('2')).find(one => one.name === name)!;
+const courses = async () => (await omar().service(courseService).courses({ list: 'withBatches' })).classes;
+const batches = async (list: 'used' | 'all' = 'used') =>
+  (await omar().service(enrolmentService).places({ list })).places;
+const batch = async (name: string) => (await batches('all')).find(one => one.name === name)!;
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs('9000000030');

@@ -24,7 +24,7 @@ function remove(caller: Caller, table: 'class' | 'section', id: number, of: numb
 }
 
 const classes: Handlers<typeof classService, Caller, Kinds> = {
-  classes: (caller, { list, session }) => ({ classes: classesIn(caller, session, list === '3') }),
+  classes: (caller, { list, session }) => ({ classes: classesIn(caller, session, list === 'withEnquiries') }),
 
   overview: (caller, { id: of }) => ({
     groups: groupsOfClass(caller, of).map(({ id, name }) => ({

@@ -36,7 +36,7 @@ test('who asked before a new academic session is found under the class of the sa
   const enquiries = async (of: string) =>
     (await asha.service(enquiryService).enquiries({ class: of })).enquiries.filter(({ state }) => state === 'open')
       .length;
-  const classes = (await asha.service(classService).classes({ list: '3' })).classes;
+  const classes = (await asha.service(classService).classes({ list: 'withEnquiries' })).classes;
   assert.equal(
     classes.reduce((sum, one) => sum + Number(one.enquiries), 0),
     await enquiries('0'),

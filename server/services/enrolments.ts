@@ -11,7 +11,7 @@ const idOr = (joined: number | Refusal) => (typeof joined === 'number' ? { id: j
 
 serve(enrolmentService, {
   places: (caller, { list }) => ({
-    places: batchesToJoin(caller, list === '2').map(batch => ({
+    places: batchesToJoin(caller, list === 'all').map(batch => ({
       ...batch,
       admissionFee: rupees(batch.admissionFee),
       monthlyFee: rupees(batch.monthlyFee),

@@ -49,7 +49,7 @@ serve(placeService, {
       classId: place.class,
     });
     const waits =
-      list === '1' && session ? waitingIn(caller, session) : ({ students }: { students: number }) => students;
+      list === 'used' && session ? waitingIn(caller, session) : ({ students }: { students: number }) => students;
     return {
       places: [
         ...placesOf(caller, session).map(place => {

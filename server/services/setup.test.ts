@@ -53,7 +53,7 @@ test('an empty school works in its first session, and copies it for the next', a
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
   const { id: session } = await sessions.addSession({ ...next, copy: id });
   const later = actAs('9000000020', undefined, { session: String(session) });
-  const [copied] = (await later.service(classService).classes({ list: '2' })).classes;
+  const [copied] = (await later.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(one));
   assert.equal((await sections.sections({ id: copied?.id })).sections[0]?.name, 'A');
@@ -264,7 +264,7 @@ test('a folder for one class is seen by its students alone', async () => {
 
 test('what a branch tells a class stays in the branch, where another one teaches it too', async () => {
   const leela = actAs('9000000012');
-  const { places } = await leela.service(placeService).places({ list: '1' });
+  const { places } = await leela.service(placeService).places({ list: 'used' });
   const kiran = () => actAs('9000000003', ({ className }) => className === '10');
   const pupils = await Promise.all(
     [kiran().account.class, meera().account.class].map(async (of, at) => {
@@ -391,7 +391,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
   const target = sessions[now - 1]!;
   const source = sessions[now]!;
   const places = async (session: string) =>
-    (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: '1' })).places;
+    (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: 'used' })).places;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
@@ -427,7 +427,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
 });
 
 test('an SMS reaches a class, or one section of it', async () => {
-  const { places } = await asha().service(placeService).places({ list: '1' });
+  const { places } = await asha().service(placeService).places({ list: 'used' });
   const sections = places.filter(({ className, earlier }) => className === '7' && !earlier);
   const reached = async (audience: string, to: string) => {
     const before = readOutbox().length;

@@ -75,6 +75,6 @@ async function openCourse(course: Class) {
   });
 }
 
-export const showBatches = () => chooseClass({ title: 'Courses', list: '1' }, openCourse);
+export const showBatches = () => chooseClass({ title: 'Courses', list: 'withBatches' }, openCourse);
 export const chooseCourse = () =>
   chooseClass({ title: 'Courses', purpose: 'Choose a course for the new batch' }, addBatch);

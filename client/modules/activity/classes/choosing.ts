@@ -22,11 +22,11 @@ export interface Class {
   /** Those that run. */
   batches?: number | null;
 }
-/** "1" with the number of their batches, "2" the classes alone, "3" with their open enquiries. */
-type List = '1' | '2' | '3';
+/** What the list counts for each class. */
+type List = 'withBatches' | 'names' | 'withEnquiries';
 export const words = isSchool ? { one: 'Class', all: 'Classes' } : { one: 'Course', all: 'Courses' };
 
-export const readClasses = async (list: List = '2'): Promise<Class[] | undefined> =>
+export const readClasses = async (list: List = 'names'): Promise<Class[] | undefined> =>
   (
     await ask<{ classes: Class[] }>(isSchool ? school.classes({ list }) : coaching.courses({ list }), {
       cover: true,
@@ -34,20 +34,20 @@ export const readClasses = async (list: List = '2'): Promise<Class[] | undefined
   )?.classes;
 
 const notes: Record<List, (one: Class) => string | undefined> = {
-  1: ({ batches }) => `${batches} active`,
-  2: () => undefined,
-  3: ({ enquiries }) => `${enquiries} open`,
+  withBatches: ({ batches }) => `${batches} active`,
+  names: () => undefined,
+  withEnquiries: ({ enquiries }) => `${enquiries} open`,
 };
 /** Figures are read down; names alone stand side by side. */
 const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> = {
-  1: { 'Active Batches Count': ({ batches }) => figure(batches) },
-  2: undefined,
-  3: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
+  withBatches: { 'Active Batches Count': ({ batches }) => figure(batches) },
+  names: undefined,
+  withEnquiries: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
 };
 /** Enquiries can be looked through for all of them at once. */
 async function read(list: List) {
   const found = await readClasses(list);
-  if (!found || list !== '3') return found;
+  if (!found || list !== 'withEnquiries') return found;
   const total = found.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
   return [{ id: '0', name: `All ${words.one}s`, enquiries: total }, ...found];
 }
@@ -74,7 +74,7 @@ interface Choice {
   /** What it is chosen for, where several ways lead to this list. */
   purpose?: string;
 }
-export async function chooseClass({ title, list = '2', purpose }: Choice, open: (chosen: Class) => unknown) {
+export async function chooseClass({ title, list = 'names', purpose }: Choice, open: (chosen: Class) => unknown) {
   const classes = createRecords<Class>();
   if (!(await classes.load(() => read(list)))) return;
   const choose = (one: Class) => {
@@ -87,7 +87,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
     look: 'choosing',
     purpose,
     // Some may have been added, and what is counted may have changed.
-    refresh: () => (list === '2' && classes.rows.length) || classes.refresh(),
+    refresh: () => (list === 'names' && classes.rows.length) || classes.refresh(),
     view: () =>
       classes.view(
         one =>

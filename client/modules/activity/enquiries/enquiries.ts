@@ -39,7 +39,8 @@ const columns = {
 };
 
 const enquiries = createRecords<Enquiry>();
-export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);
+export const showEnquiries = () =>
+  chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showThose);
 async function showThose({ id }: Class) {
   const read = async () => (await ask(server.enquiries({ class: id }), { cover: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;

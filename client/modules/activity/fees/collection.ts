@@ -19,7 +19,8 @@ const columns = {
   Balance: ({ balance }: Balance) => html`<b class="figure">${amount(balance)}</b>`,
 };
 
-export const collectFees = () => choosePlace(showBalances, { all: true, list: '2', purpose: 'to receive a fee' });
+export const collectFees = () =>
+  choosePlace(showBalances, { withEarlier: true, list: 'all', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
   const read = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
   if (!(await students.load(read))) return;

@@ -44,4 +44,4 @@ async function showCollections(place: Place) {
     },
   });
 }
-export const chooseCollections = () => choosePlace(showCollections, { list: '2', purpose: 'to see what it paid' });
+export const chooseCollections = () => choosePlace(showCollections, { list: 'all', purpose: 'to see what it paid' });

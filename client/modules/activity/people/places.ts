@@ -22,7 +22,7 @@ const coaching = serviceOf(enrolmentService);
 
 /** A batch also knows what joining it costs. */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
-type List = '1' | '2';
+type List = 'used' | 'all';
 const read = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
 
@@ -67,8 +67,8 @@ interface Choice {
   /** Whole classes in place of their sections. */
   whole?: boolean;
   /** Also those of last year, where some still wait to be promoted. */
-  all?: boolean;
-  /** "2" is that of the fees. */
+  withEarlier?: boolean;
+  /** Fees are received in all batches, also where nobody was so far. */
   list?: List;
   title?: string;
   /** "for the new student" */
@@ -77,7 +77,7 @@ interface Choice {
 /** Lets the person choose a place. */
 export async function choosePlace(
   open: (place: Place, choice: Screen) => unknown,
-  { whole = false, all = false, list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
+  { whole = false, withEarlier = false, list = 'used', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
@@ -92,7 +92,7 @@ export async function choosePlace(
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     refresh: () => refreshPlaces(list),
     view() {
-      const offered = places.all.filter(({ earlier }) => all || !earlier);
+      const offered = places.all.filter(({ earlier }) => withEarlier || !earlier);
       return listOf(whole ? classesOf(offered) : offered, place => placeRow(place, choose), {
         label: isSchool ? 'Classes' : 'Batches',
         icon: 'people',

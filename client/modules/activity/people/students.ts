@@ -42,7 +42,7 @@ const columns = {
   }),
 };
 const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
-export const showStudents = () => choosePlace(openPlace, { all: true });
+export const showStudents = () => choosePlace(openPlace, { withEarlier: true });
 async function openPlace(place: Place) {
   if (!(await load(place.id))) return;
   const list: Screen = {

@@ -17,7 +17,7 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 const loadPlaces = async (session: string) =>
-  (await ask(serviceOf(placeService, { session }).places({ list: '1' }), { cover: true }))?.places.filter(
+  (await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { cover: true }))?.places.filter(
     ({ earlier }) => !earlier,
   );
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
