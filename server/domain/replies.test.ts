@@ -130,7 +130,7 @@ test('what a colleague took back since its reply was lost is added anew, and not
       add: who => who.service(websiteService).addAlbum({ name: 'Sports' }),
       async takeBack(who) {
         const { albums } = await who.service(websiteService).albums();
-        return who.service(websiteService).deleteAlbum({ id: albums.at(-1)!.id });
+        return who.service(websiteService).deleteAlbum({ album: albums.at(-1)!.id });
       },
     },
   ];

@@ -27,39 +27,41 @@ export const websiteOf = (branch: number): Part[] =>
     )
     .map(part => ({ ...part, texts: JSON.parse(part.texts) }));
 
-/** A website begins with these programmes; they can be changed, not deleted. */
-const programmes = ['Play Group', 'Nursery', 'KG'];
-export const isLasting = ({ section, number }: Place) => section === 'programme' && number <= programmes.length;
+/** Every website begins with these programmes; they can be changed, not deleted. */
+const firstProgrammes = ['Play Group', 'Nursery', 'KG'];
+export const isLasting = ({ section, number }: Place) => section === 'programme' && number <= firstProgrammes.length;
 
 export function partsOf(branch: number, section: string) {
-  const found = websiteOf(branch).filter(part => part.section === section);
-  if (section !== 'programme') return found;
-  const begun = programmes.map((title, at): Part => ({ branch, section, number: at + 1, texts: { title } }));
-  return [
-    ...begun.map(part => found.find(({ number }) => number === part.number) ?? part),
-    ...found.filter(part => !isLasting(part)),
-  ];
+  const written = websiteOf(branch).filter(part => part.section === section);
+  if (section !== 'programme') return written;
+  const first = firstProgrammes.map((title, at): Part => {
+    const number = at + 1;
+    return written.find(part => part.number === number) ?? { branch, section, number, texts: { title } };
+  });
+  return [...first, ...written.filter(part => !isLasting(part))];
 }
-export const partOf = (branch: number, section: string, number = 1) =>
+/** The texts of a section that has one part, or of the part with this number. */
+export const textsOf = (branch: number, section: string, number = 1) =>
   partsOf(branch, section).find(part => part.number === number)?.texts ?? {};
 
-const write = ({ branch, section, number }: Place, texts: Texts) =>
+const replaceTexts = ({ branch, section, number }: Place, texts: Texts) =>
   store.save('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
 /** Changes these texts of a part, and no others. */
 export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
-  write({ branch, section, number }, { ...partOf(branch, section, number), ...texts });
+  replaceTexts({ branch, section, number }, { ...textsOf(branch, section, number), ...texts });
 export function addPart(branch: number, section: string, texts: Texts) {
   const { last } = store.one<{ last: number | null }>(
     'select max(number) "last" from website_part where branch = ? and section = ?',
     branch,
     section,
   )!;
-  const place = { branch, section, number: Math.max(last ?? 0, programmes.length) + 1 };
-  write(place, texts);
+  const place = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
+  replaceTexts(place, texts);
   store.isAdding('website_part', `${branch} ${section} ${place.number}`);
   return place;
 }
-export const erasePart = (place: Place) => write(place, {});
+/** Its row stays, so that no other part gets its number. */
+export const erasePart = (place: Place) => replaceTexts(place, {});
 
 /** The ticks of the editor: what is there is done. */
 export function ticksOf(branch: number) {
@@ -71,25 +73,26 @@ export function ticksOf(branch: number) {
   return toTicks(isThere);
 }
 
-/** What was uploaded for something else never becomes public here. */
-const module = 'WEBSITE';
-/** Uploaded files as they are kept; nothing when some are not the caller's own, for a website and of the type. */
+/**
+ * Uploaded files as they are kept; nothing when some are not the caller's own or not of the type. What was uploaded for
+ * something else never becomes public here.
+ */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
   const files = ownFiles(caller, toList(readList(entries)), 15);
-  const fits = readList(files).every(({ id }) => {
+  const isAllowed = readList(files).every(({ id }) => {
     const file = fileOf(id)!;
-    return file.module === module && type.test(file.type);
+    return file.module === 'WEBSITE' && type.test(file.type);
   });
-  return fits ? files : undefined;
+  return isAllowed ? files : undefined;
 }
 /** Puts files in the place of those before, which go. */
 export function replaceFiles(place: Place, files: string) {
-  const { files: _, ...texts } = partOf(place.branch, place.section, place.number);
-  write(place, files ? { ...texts, files } : texts);
+  const { files: _, ...texts } = textsOf(place.branch, place.section, place.number);
+  replaceTexts(place, files ? { ...texts, files } : texts);
 }
 /** What people download bears the name that the office gave it. */
 export function nameFiles(list: string) {
-  for (const { id, name } of readList(list)) store.run('update file set name = ? where id = ?', name, id);
+  for (const { id, name } of readList(list)) store.change('file', id, { name });
 }
 
 export const keyOf = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
@@ -105,15 +108,15 @@ interface Picture {
 export const pictureKey = ({ album, file }: { album: Place; file: string }) =>
   opaque('website picture', `${keyOf(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
-  const [of = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
-  const album = partByKey('album')(caller, of);
+  const [albumKey = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
+  const album = partByKey('album')(caller, albumKey);
   return album?.texts.files?.includes(file) ? { album, file } : undefined;
 }
 export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toList(readList(album.texts.files).filter(({ id }) => id !== file)));
 
-/** The institute on whose website a record stands. */
-const shows: Record<string, string> = {
+/** For each table whose records can stand on a website: the institute on whose website one stands. */
+const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',
   post: 'select organisation from post where id = ? and website = 1',
   notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
@@ -122,6 +125,6 @@ const shows: Record<string, string> = {
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
     const [table = '', key = ''] = record.split(' ');
-    const shown = shows[table];
-    return shown && store.one<{ organisation: number }>(shown, Number(key))?.organisation === organisation;
+    const sql = instituteSql[table];
+    return sql && store.one<{ organisation: number }>(sql, Number(key))?.organisation === organisation;
   });

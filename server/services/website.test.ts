@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { joiner, toEntry } from '../../contract/attachments.ts';
+import { toEntry } from '../../contract/attachments.ts';
 import { commonCodes } from '../../contract/codes.ts';
-import { websiteService } from '../../contract/services/website.ts';
+import { joinHeadings, websiteService } from '../../contract/services/website.ts';
 import { mostFeatures, ticks } from '../../contract/website.ts';
 import { addPicture } from '../demo/files.ts';
-import { partOf, savePart } from '../domain/website.ts';
+import { savePart, textsOf } from '../domain/website.ts';
 import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
@@ -29,18 +29,22 @@ test('each change sets its own tick, and taking the last one away clears it', as
   const mine = website();
   const hers = website();
   const done = async () => [...(await mine.ticks()).ticks].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
-  const about = (section: string) => mine.saveText({ text: 'We are here.', section, seen });
+  const about = (section: 'about' | 'aim' | 'mission' | 'vision') =>
+    mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
   const steps: [tick: number | undefined, change: () => Promise<{ ticks: string }>][] = [
     [1, () => mine.saveSlide({ picture: picture(), slot: 's1' })],
     [14, () => hers.saveContact(contact)],
-    [undefined, () => mine.saveText({ text: `Welcome${joiner}to us`, section: 'SH', seen })],
-    [2, () => about('A')],
-    [3, () => about('I')],
-    [4, () => about('M')],
-    [5, () => about('V')],
-    [6, () => hers.saveReasonPicture({ picture: picture(), item: '1' })],
-    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', item: '2', seen })],
+    [
+      undefined,
+      () => mine.saveText({ text: joinHeadings({ heading: 'Welcome', subHeading: 'to us' }), section: 'slider', seen }),
+    ],
+    [2, () => about('about')],
+    [3, () => about('aim')],
+    [4, () => about('mission')],
+    [5, () => about('vision')],
+    [6, () => hers.saveReasonPicture({ picture: picture(), section: 'message1' })],
+    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', section: 'message2', seen })],
     [undefined, () => mine.addProgramme({})],
     [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
@@ -77,7 +81,7 @@ test('what a form does not show stays, and two who add at once both find theirs'
   savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
-  await mine.saveReason({ title: 'Hello', content: 'Welcome.', item: '1', seen });
+  await mine.saveReason({ title: 'Hello', content: 'Welcome.', section: 'message1', seen });
   assert.ok((await mine.reasons()).reasons[0]!.files);
 
   const added = await Promise.all([mine, hers].map((one, at) => one.saveFeature({ text: `Feature ${at}`, slot: '' })));
@@ -93,19 +97,19 @@ test('what a form does not show stays, and two who add at once both find theirs'
 
   // The number of a branch that was deleted is given to no other, so nobody changes the wrong one.
   const { id: old } = await mine.addBranch(branch);
-  await hers.deleteBranch({ id: old });
+  await hers.deleteBranch({ branch: old });
   await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.changeBranch({ ...branch, id: old, seen }), refused(commonCodes.notAllowed));
+  await assert.rejects(hers.changeBranch({ ...branch, branch: old, seen }), refused(commonCodes.notAllowed));
 });
 
 test('pictures that were sent before are in their album once', async () => {
   const mine = website();
-  const { id } = await mine.addAlbum({ name: 'Sports' });
+  const { id: album } = await mine.addAlbum({ name: 'Sports' });
   const first = picture();
   const second = picture();
-  await mine.addPictures({ id, pictures: [first] });
-  await mine.addPictures({ id, pictures: [first, second] });
-  const { albums } = await mine.pictures({ id });
+  await mine.addPictures({ album, pictures: [first] });
+  await mine.addPictures({ album, pictures: [first, second] });
+  const { albums } = await mine.pictures({ album });
   assert.equal(albums[0]!.list.length, 2);
 });
 
@@ -113,16 +117,16 @@ test('pictures and the file of the admission can be taken away again', async () 
   const mine = website();
   const [programme] = (await mine.programmes()).programmes;
   const places: [section: string, put: (file: string) => Promise<unknown>][] = [
-    ['message1', picture => mine.saveReasonPicture({ picture, item: '1' })],
-    ['programme', picture => mine.saveProgrammePicture({ picture, id: programme!.id })],
+    ['message1', picture => mine.saveReasonPicture({ picture, section: 'message1' })],
+    ['programme', picture => mine.saveProgrammePicture({ picture, programme: programme!.id })],
     ['franchise', picture => mine.saveFranchisePicture({ picture })],
     ['admission', file => mine.saveAdmissionFile({ file })],
   ];
   for (const [section, put] of places) {
     await put(picture());
-    assert.ok(partOf(1, section).files, section);
+    assert.ok(textsOf(1, section).files, section);
     await put('');
-    assert.equal(partOf(1, section).files, undefined, section);
+    assert.equal(textsOf(1, section).files, undefined, section);
   }
 });
 
@@ -146,8 +150,8 @@ test('who saves an old state changes no more than was written, and is told of ne
 test('what does not fit is refused, and so are files of other places', async () => {
   const mine = website();
   const wrong: [string, () => Promise<unknown>][] = [
-    ['blanks', () => mine.saveText({ text: '   ', section: 'A', seen })],
-    ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'A', seen })],
+    ['blanks', () => mine.saveText({ text: '   ', section: 'about', seen })],
+    ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'about', seen })],
     ['another section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
     ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
     ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
@@ -155,11 +159,11 @@ test('what does not fit is refused, and so are files of other places', async () 
       'a name in place of an address',
       () => mine.saveSocialPages({ twitter: '@greenfield', linkedin: '', youtube: '', facebook: '', seen }),
     ],
-    ['no picture', () => mine.addPictures({ id: '', pictures: [] })],
+    ['no picture', () => mine.addPictures({ album: '', pictures: [] })],
   ];
   for (const [what, call] of wrong) await assert.rejects(call, { name: 'Refused' }, what);
-  await mine.saveText({ text: 'a'.repeat(1000), section: 'A', seen });
-  assert.equal(partOf(1, 'about').text?.length, 1000);
+  await mine.saveText({ text: 'a'.repeat(1000), section: 'about', seen });
+  assert.equal(textsOf(1, 'about').text?.length, 1000);
   const [kg] = (await mine.programmes()).programmes;
-  await assert.rejects(mine.deleteProgramme({ id: kg!.id }), refused(commonCodes.notAllowed));
+  await assert.rejects(mine.deleteProgramme({ programme: kg!.id }), refused(commonCodes.notAllowed));
 });

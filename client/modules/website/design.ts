@@ -1,5 +1,6 @@
 /** The look of the website. It is chosen once, so each can be seen before. */
 import { html } from 'lit-html';
+import { readDesigns } from '../../../contract/services/website.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
@@ -19,7 +20,7 @@ async function choose() {
 
 async function read() {
   const reply = await ask(server.design(), { cover: true });
-  if (reply) Object.assign(state, { current: reply.design, designs: reply.choice?.split(',') ?? [] });
+  if (reply) Object.assign(state, { current: reply.design, designs: readDesigns(reply.choice) });
   return !!reply;
 }
 

@@ -24,35 +24,36 @@ export const openSocial = formSection('social', {
   save: server.saveSocialPages,
 });
 
-const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string, section: string) =>
+const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string) =>
   formSection(name, {
     title,
     read: async () => ({ text: (await server.about()).texts[0]![name] }),
-    save: values => server.saveText({ ...values, section }),
+    save: values => server.saveText({ ...values, section: name }),
     samples: () => name,
   });
-export const openAbout = about('about', 'About Us', 'A');
-export const openAim = about('aim', 'Aim', 'I');
-export const openMission = about('mission', 'Mission', 'M');
-export const openVision = about('vision', 'Vision', 'V');
+export const openAbout = about('about', 'About Us');
+export const openAim = about('aim', 'Aim');
+export const openMission = about('mission', 'Mission');
+export const openVision = about('vision', 'Vision');
 
-function message(item: 1 | 2) {
+function message(number: 1 | 2) {
+  const section = `message${number}` as const;
   const state = store({ files: null as string | null });
-  return formSection(`message${item}`, {
-    title: `Message ${item}`,
+  return formSection(section, {
+    title: `Message ${number}`,
     async read() {
-      const found = (await server.reasons()).reasons[item - 1]!;
+      const found = (await server.reasons()).reasons[number - 1]!;
       state.files = found.files;
       return found;
     },
-    save: values => server.saveReason({ ...values, item }),
-    samples: () => `message${item}`,
+    save: values => server.saveReason({ ...values, section }),
+    samples: () => section,
     more: beside =>
       picturePlace({
         label: 'Picture',
         beside,
         files: state.files,
-        put: picture => server.saveReasonPicture({ picture, item }),
+        put: picture => server.saveReasonPicture({ picture, section }),
         changed: files => {
           state.files = files;
         },

@@ -26,14 +26,14 @@ const thumbnail = (id: string) => html`<img src=${previewAddress(id)} alt="" loa
 
 async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
-  const read = async () => (await ask(server.pictures({ id }), { cover: true }))?.albums[0]?.list;
+  const read = async () => (await ask(server.pictures({ album: id }), { cover: true }))?.albums[0]?.list;
   const add = () =>
     addPictures(`website album ${id}`, { module, nothing: 'Nothing to save' }, (files, composer) =>
-      save(server.addPictures({ id, pictures: files }, composer)),
+      save(server.addPictures({ album: id, pictures: files }, composer)),
     );
   async function remove(picture: string) {
     if (!(await askSure('Delete: 1 picture', true))) return;
-    if (await save(server.deletePicture({ id: picture }), texts.deleted)) await pictures.refresh();
+    if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {
     const files = list.flatMap(({ name }) => readList(name)).map(received);
@@ -63,8 +63,8 @@ const albums = createNames<Album>({
     const added = await save(server.addAlbum({ name }, line));
     return added && { id: added.id, name, files: null };
   },
-  rename: ({ id }, name) => save(server.renameAlbum({ id, name })),
-  remove: ({ id }) => save(server.deleteAlbum({ id }), texts.deleted),
+  rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),
+  remove: ({ id }) => save(server.deleteAlbum({ album: id }), texts.deleted),
   start: ({ files }) => readList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });

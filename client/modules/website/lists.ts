@@ -10,8 +10,8 @@ export const { show: showBranches } = recordSection('branch', {
   one: 'Branch',
   read: async () => (await server.branches()).branches,
   add: server.addBranch,
-  change: ({ id }, values) => server.changeBranch({ ...values, id }),
-  remove: ({ id }) => server.deleteBranch({ id }),
+  change: ({ id }, values) => server.changeBranch({ ...values, branch: id }),
+  remove: ({ id }) => server.deleteBranch({ branch: id }),
   describe: ({ name, line1 }) => ({ title: name, note: line1 }),
 });
 
@@ -26,8 +26,8 @@ export const { show: showFranchise } = recordSection('detail', {
     return details;
   },
   add: server.addDetail,
-  change: ({ id }, values) => server.changeDetail({ ...values, id }),
-  remove: ({ id }) => server.deleteDetail({ id }),
+  change: ({ id }, values) => server.changeDetail({ ...values, detail: id }),
+  remove: ({ id }) => server.deleteDetail({ detail: id }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
   above: () =>
     picturePlace({
@@ -48,7 +48,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   read: async () => (await server.programmes()).programmes,
   make: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
-  remove: ({ id }) => server.deleteProgramme({ id }),
+  remove: ({ id }) => server.deleteProgramme({ programme: id }),
   isLasting: ({ number }) => number <= begun.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => begun[number - 1] ?? 'programme4',
@@ -57,7 +57,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
       label: 'Picture',
       beside,
       files: programme.files,
-      put: picture => server.saveProgrammePicture({ picture, id: programme.id }),
+      put: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
       changed: files => programmes.change(programme, { files }),
     }),
 });

@@ -1,6 +1,6 @@
 /** The first thing that visitors see: two headings and up to six pictures. */
 import { html } from 'lit-html';
-import { joiner } from '../../../contract/attachments.ts';
+import { joinHeadings, readHeadings } from '../../../contract/services/website.ts';
 import { mostSlides } from '../../../contract/website.ts';
 import { store } from '../../kit/draw.ts';
 import { formSection } from './form-section.ts';
@@ -25,10 +25,9 @@ export const openSlider = formSection('slider', {
   async read() {
     const { headings, pictures } = await server.slider();
     Object.assign(slides, pictures[0]);
-    const [heading = '', subHeading = ''] = headings?.split(joiner) ?? [];
-    return { heading, subHeading };
+    return readHeadings(headings);
   },
   save: ({ heading, subHeading, ...written }) =>
-    server.saveText({ text: heading + joiner + subHeading, section: 'SH', ...written }),
+    server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
   more: beside => html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, beside))}</ul>`,
 });
