@@ -3,7 +3,7 @@ import { type Context, paramsOf, service } from '../contract/service.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
-import { addPart, keyOf, pictureKey } from './domain/website.ts';
+import { addPart, keyOfPart, pictureKey } from './domain/website.ts';
 import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import type { Acting } from './testing.ts';
@@ -116,12 +116,12 @@ const records: Record<keyof Kinds, () => string> = {
   testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
-  websiteAlbum: () => keyOf(addPart(1, 'album', { name: 'Sports' })),
-  websiteBranch: () => keyOf(addPart(1, 'branch', { name: 'Hilltop' })),
-  websiteDetail: () => keyOf(addPart(1, 'detail', { heading: 'Training' })),
+  websiteAlbum: () => keyOfPart(addPart(1, 'album', { name: 'Sports' })),
+  websiteBranch: () => keyOfPart(addPart(1, 'branch', { name: 'Hilltop' })),
+  websiteDetail: () => keyOfPart(addPart(1, 'detail', { heading: 'Training' })),
   websitePicture: () =>
     pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: 'f1@a.jpg@1@,' }), file: 'f1' }),
-  websiteProgramme: () => keyOf({ branch: 1, section: 'programme', number: 1 }),
+  websiteProgramme: () => keyOfPart({ branch: 1, section: 'programme', number: 1 }),
   videoCategory: () => idOf('select min(id) id from video_category'),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
   worksheetSubmission: () =>

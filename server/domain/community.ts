@@ -40,8 +40,8 @@ export interface Page {
 
 /** Runs the community: an administrator, or staff with the right to. */
 export const isManager = (caller: Caller) => holds(caller, 'share');
-/** Whom something is for, by its id. Those of branches and institutes may meet: then it is the branch that is meant. */
-export const isWholeInstitute = ({ organisation, branch }: Caller, id: string) =>
+/** Whether something is for the whole institute. A branch can have the same id: then the branch is meant. */
+export const namesInstitute = ({ organisation, branch }: Caller, id: string) =>
   id === String(organisation) && id !== String(branch);
 const runsPagesOf = (caller: Caller, branch: number | null) =>
   isManager(caller) && (branch === null || branch === caller.branch);

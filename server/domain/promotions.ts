@@ -4,7 +4,7 @@ import type { PromotionRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { isManager, isWholeInstitute, tellBranch } from './community.ts';
+import { isManager, namesInstitute, tellBranch } from './community.ts';
 import { addFeedItem } from './feed.ts';
 import { fileOf } from './files.ts';
 
@@ -95,7 +95,7 @@ export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subhea
 export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) =>
   store.add('promotion', {
     branch: caller.branch,
-    everywhere: Number(isWholeInstitute(caller, reach)),
+    everywhere: Number(namesInstitute(caller, reach)),
     colour: Number(colour),
     heading,
     subheading,
@@ -106,7 +106,7 @@ export function changePromotion(
   before: Promotion,
   { reach, colour, heading, subheading, summary }: Banner,
 ) {
-  const everywhere = Number(isWholeInstitute(caller, reach));
+  const everywhere = Number(namesInstitute(caller, reach));
   store.change('promotion', before.id, { everywhere, colour: Number(colour), heading, subheading, summary });
   // Whoever it is no longer for has to hear of that too.
   if (before.published) tellAudience(caller, { ...before, everywhere: everywhere || before.everywhere });

@@ -24,7 +24,7 @@ export function siteOf(branch: string) {
   return site && rulesOf(site.organisation).website ? site : undefined;
 }
 
-export interface News {
+export interface WebsiteNews {
   key: string;
   text: string;
   /** The address of a video that it shares. */
@@ -32,16 +32,16 @@ export interface News {
   files: Attachment[];
   time: number;
 }
-const most = 100;
+const mostNews = 100;
 /** Newest first. */
-export const newsOf = ({ branch, organisation }: Site): News[] =>
+export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
   store
     .all<{ key: string; text: string; files: string | null; time: number }>(
       `select 'notice' || id "key", text, files, time from notice where branch = ? and website = 1
        union all
        select 'post' || p.id, p.text, p.files, p.created from post p join community_page g on g.id = p.page
        where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and g.active = 1
-       order by time desc limit ${most}`,
+       order by time desc limit ${mostNews}`,
       branch,
       organisation,
       branch,
@@ -57,7 +57,7 @@ export interface Day {
   ends: string;
 }
 /** What is coming, soonest first. */
-export const daysOf = ({ branch, organisation }: Site) =>
+export const comingDays = ({ branch, organisation }: Site) =>
   store.all<Day>(
     `select name, starts, ends from calendar_entry
      where organisation = ? and (branch is null or branch = ?) and website = 1 and ends >= ?

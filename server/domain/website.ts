@@ -95,18 +95,18 @@ export function nameFiles(list: string) {
   for (const { id, name } of readList(list)) store.change('file', id, { name });
 }
 
-export const keyOf = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
+export const keyOfPart = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
 export const partByKey =
   (section: string) =>
   ({ branch }: Caller, key: string) =>
-    partsOf(branch, section).find(part => keyOf(part) === key);
+    partsOf(branch, section).find(part => keyOfPart(part) === key);
 
 interface Picture {
   album: Part;
   file: string;
 }
 export const pictureKey = ({ album, file }: { album: Place; file: string }) =>
-  opaque('website picture', `${keyOf(album)}.${file}`);
+  opaque('website picture', `${keyOfPart(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
   const [albumKey = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
   const album = partByKey('album')(caller, albumKey);

@@ -18,10 +18,10 @@ import {
   commentsOn,
   countOf,
   isManager,
-  isWholeInstitute,
   love,
   mayChangePage,
   mayWriteOn,
+  namesInstitute,
   newestComment,
   newestPosts,
   newsFor,
@@ -141,7 +141,7 @@ serve(timelineService, {
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
-    const branch = isWholeInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
+    const branch = namesInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
     const time = now();
     const list = attached.map(toEntry).join(',') || null;
     const post = { branch, text: text.trim(), files: list, time };

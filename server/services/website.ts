@@ -12,7 +12,7 @@ import {
   erasePart,
   filesFor,
   isLasting,
-  keyOf,
+  keyOfPart,
   nameFiles,
   type Place,
   partsOf,
@@ -26,12 +26,12 @@ import {
 } from '../domain/website.ts';
 import { serve } from '../remoting.ts';
 
-const ticks = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
+const ticksReply = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 
 /** Texts are kept by the names that replies and forms have for them: so they are a row as they stand. */
 const asRow = <Row>(texts: object) => texts as Row;
 const rowsOf = <Row>({ branch }: Caller, section: string) =>
-  partsOf(branch, section).map(part => asRow<Row>({ ...part.texts, id: keyOf(part), number: part.number }));
+  partsOf(branch, section).map(part => asRow<Row>({ ...part.texts, id: keyOfPart(part), number: part.number }));
 /** One text of each part, in one row with the columns "f1", "f2" and so on. */
 const slotsOf = <Row>({ branch }: Caller, section: string, text: string) => [
   asRow<Row>(Object.fromEntries(partsOf(branch, section).map(({ number, texts }) => [`f${number}`, texts[text]]))),
@@ -63,26 +63,26 @@ function save(place: Place, { changed = '', ...entered }: Written, seen: readonl
   const merged = withSeenChanges(stored, texts, changed, seen);
   if (!merged) return textOutdated;
   savePart(place, merged);
-  return ticks(place);
+  return ticksReply(place);
 }
 /** For sections that have one part. */
 const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
   save({ branch, section, number: 1 }, texts, seen);
-function add({ branch }: Caller, form: Form, entered: Texts) {
+function addRecord({ branch }: Caller, form: Form, entered: Texts) {
   const texts = trimmed(entered);
   if (!keepsRules(form, texts)) return invalid;
   const place = addPart(branch, form, texts);
-  return { ...ticks(place), number: place.number, id: keyOf(place) };
+  return { ...ticksReply(place), number: place.number, id: keyOfPart(place) };
 }
-function erase(place: Place) {
+function deletePart(place: Place) {
   erasePart(place);
-  return ticks(place);
+  return ticksReply(place);
 }
 function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, picture: string) {
   const files = filesFor(caller, [picture]);
   if (files === undefined) return invalid;
   replaceFiles({ branch: caller.branch, section, number }, files);
-  return ticks(caller);
+  return ticksReply(caller);
 }
 
 const notEnabled = refuse('This feature is not enabled for you');
@@ -90,7 +90,7 @@ const allFeaturesTaken = refuse(`Maximum of ${mostFeatures} features is allowed`
 const designChosen = refuse('The design has been chosen already.');
 
 serve(websiteService, {
-  ticks: caller => (rulesOf(caller.organisation).website ? ticks(caller) : notEnabled),
+  ticks: caller => (rulesOf(caller.organisation).website ? ticksReply(caller) : notEnabled),
 
   slider(caller) {
     const { heading, subHeading = '' } = textsOf(caller.branch, 'slider');
@@ -121,14 +121,14 @@ serve(websiteService, {
   programmes: caller => ({ programmes: rowsOf(caller, 'programme') }),
   addProgramme(caller) {
     addPart(caller.branch, 'programme', { title: 'New Program' });
-    return ticks(caller);
+    return ticksReply(caller);
   },
   saveProgramme({ branch }, { number, seen, ...texts }) {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
     return programme ? save(programme, texts, seen) : notAllowed;
   },
   saveProgrammePicture: (caller, { picture, programme }) => putPicture(caller, programme, picture),
-  deleteProgramme: (_, { programme }) => (isLasting(programme) ? notAllowed : erase(programme)),
+  deleteProgramme: (_, { programme }) => (isLasting(programme) ? notAllowed : deletePart(programme)),
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
   saveFeature({ branch }, { text, slot, seen }) {
@@ -139,7 +139,7 @@ serve(websiteService, {
     if (!number) return invalid;
     const feature = { branch, section: 'feature', number };
     if (seen && textsOf(branch, 'feature', number).text !== seen) return textOutdated;
-    return { ...(text ? save(feature, { text }) : erase(feature)), slot: `f${number}` };
+    return { ...(text ? save(feature, { text }) : deletePart(feature)), slot: `f${number}` };
   },
 
   admission: caller => ({ admission: rowsOf(caller, 'admission') }),
@@ -149,7 +149,7 @@ serve(websiteService, {
     if (files === undefined) return invalid;
     nameFiles(files);
     replaceFiles({ branch: caller.branch, section: 'admission', number: 1 }, files);
-    return ticks(caller);
+    return ticksReply(caller);
   },
 
   contact: caller => ({ contact: rowsOf(caller, 'contact') }),
@@ -163,9 +163,9 @@ serve(websiteService, {
       asRow({ ...album, files: readList(files).slice(0, 1).map(toEntry)[0] }),
     ),
   }),
-  addAlbum: (caller, texts) => add(caller, 'album', texts),
+  addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
   renameAlbum: (_, { album, ...texts }) => save(album, texts),
-  deleteAlbum: (_, { album }) => erase(album),
+  deleteAlbum: (_, { album }) => deletePart(album),
   pictures: (_, { album }) => ({
     albums: [
       {
@@ -183,11 +183,11 @@ serve(websiteService, {
     const before = readList(album.texts.files);
     const added = readList(files).filter(({ id }) => !before.some(one => one.id === id));
     savePart(album, { files: toList([...before, ...added]) });
-    return ticks(caller);
+    return ticksReply(caller);
   },
   deletePicture(caller, { picture }) {
     removePicture(picture);
-    return ticks(caller);
+    return ticksReply(caller);
   },
 
   design({ branch }) {
@@ -198,20 +198,20 @@ serve(websiteService, {
     if (textsOf(branch, 'design').name) return designChosen;
     if (!(designs as readonly string[]).includes(design)) return invalid;
     savePart({ branch, section: 'design', number: 1 }, { name: design });
-    return ticks({ branch });
+    return ticksReply({ branch });
   },
 
   franchise: caller => ({
     details: rowsOf(caller, 'detail'),
     picture: textsOf(caller.branch, 'franchise').files ?? null,
   }),
-  addDetail: (caller, texts) => add(caller, 'detail', texts),
+  addDetail: (caller, texts) => addRecord(caller, 'detail', texts),
   changeDetail: (_, { detail, seen, ...texts }) => save(detail, texts, seen),
-  deleteDetail: (_, { detail }) => erase(detail),
+  deleteDetail: (_, { detail }) => deletePart(detail),
   saveFranchisePicture: (caller, { picture }) => putPicture(caller, { section: 'franchise', number: 1 }, picture),
 
   branches: caller => ({ branches: rowsOf(caller, 'branch') }),
-  addBranch: (caller, texts) => add(caller, 'branch', texts),
+  addBranch: (caller, texts) => addRecord(caller, 'branch', texts),
   changeBranch: (_, { branch, seen, ...texts }) => save(branch, texts, seen),
-  deleteBranch: (_, { branch }) => erase(branch),
+  deleteBranch: (_, { branch }) => deletePart(branch),
 });

@@ -2,10 +2,10 @@
 import { webAddress } from '../../contract/addresses.ts';
 import { readList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
-import { daysOf, newsOf } from '../domain/published.ts';
+import { comingDays, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
-import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, some } from './html.ts';
+import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, unlessEmpty } from './html.ts';
 import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
 
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
@@ -24,12 +24,12 @@ function hero(view: View) {
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
-    ${some(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
+    ${unlessEmpty(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
 }
 const about = (view: View) =>
-  some([
-    some([textsOf(view, 'about').text], text => html`<p class="lead">${text}</p>`),
-    some(
+  unlessEmpty([
+    unlessEmpty([textsOf(view, 'about').text], text => html`<p class="lead">${text}</p>`),
+    unlessEmpty(
       [
         titled('Our aim', textsOf(view, 'aim').text),
         titled('Our mission', textsOf(view, 'mission').text),
@@ -40,7 +40,7 @@ const about = (view: View) =>
   ]);
 /** It can be a picture alone. */
 const message = ({ title, content, ...texts }: Texts) =>
-  some(
+  unlessEmpty(
     [firstPicture(texts), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
     all => html`<article class="message">${all}</article>`,
   );
@@ -51,36 +51,36 @@ function admission(view: View) {
   const download = readList(files).map(
     ({ id, name }) => html`<a class="button" href="/Upload/download/${id}">Download ${name}</a>`,
   );
-  const texts = some(
+  const texts = unlessEmpty(
     [titled('How it works', content), titled('What to bring', requirements)],
     list => html`<ul class="columns">${list}</ul>`,
   );
-  return some([texts, ...download]);
+  return unlessEmpty([texts, ...download]);
 }
 /** Of news and videos; the others have a page of their own. */
-const shown = 6;
+const mostShown = 6;
 const more = (view: View, all: readonly unknown[], path: string, label: string) =>
-  all.length > shown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
+  all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
   const all = websiteVideosOf(view.site);
-  return all.length > 0 && [videoCards(all.slice(0, shown)), more(view, all, '/videos', 'All videos')];
+  return all.length > 0 && [videoCards(all.slice(0, mostShown)), more(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
-  const days = daysOf(view.site).map(({ name, starts, ends }) => {
+  const days = comingDays(view.site).map(({ name, starts, ends }) => {
     return html`<li><b>${daysText(starts, ends)}</b>${name}</li>`;
   });
-  const all = newsOf(view.site);
-  return some([
-    some(days, list => html`<ul class="days">${list}</ul>`),
-    some(
-      all.slice(0, shown).map(one => newsCard(view, one)),
+  const all = websiteNewsOf(view.site);
+  return unlessEmpty([
+    unlessEmpty(days, list => html`<ul class="days">${list}</ul>`),
+    unlessEmpty(
+      all.slice(0, mostShown).map(one => newsCard(view, one)),
       cards,
     ),
     more(view, all, '/news', 'All news'),
   ]);
 }
 const gallery = (view: View) =>
-  some(
+  unlessEmpty(
     partsOf(view, 'album').map(({ number, texts }) => {
       const { length } = readList(texts.files);
       return (
@@ -92,15 +92,15 @@ const gallery = (view: View) =>
     cards,
   );
 const franchise = (view: View) =>
-  some(
+  unlessEmpty(
     partsOf(view, 'detail').map(
       ({ texts: { heading, content } }) => html`<li><h3>${heading}</h3><p>${content}</p></li>`,
     ),
     list =>
       html`<div class="message">${firstPicture(textsOf(view, 'franchise'))}<ul class="columns">${list}</ul></div>`,
   );
-const reach = ({ line1, line2, phone, mail, days, map }: Texts) => html`
-  <p>${some([line1, line2], lines => lines.map(line => html`${line}<br>`))}${days}</p>
+const contactLines = ({ line1, line2, phone, mail, days, map }: Texts) => html`
+  <p>${unlessEmpty([line1, line2], lines => lines.map(line => html`${line}<br>`))}${days}</p>
   <p>${phoneLinks(phone)}<br>${link(mailAddress(mail), mail)}</p>
   ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
 
@@ -116,18 +116,22 @@ const sections: Section[] = [
     id: 'why',
     title: 'Why us',
     tinted: true,
-    content: view => some(['message1', 'message2'].map(name => message(textsOf(view, name)))),
+    content: view => unlessEmpty(['message1', 'message2'].map(name => message(textsOf(view, name)))),
   },
   {
     id: 'features',
     title: 'Our strengths',
     content: view =>
-      some(
+      unlessEmpty(
         partsOf(view, 'feature').map(({ texts }) => html`<li>${texts.text}</li>`),
         list => html`<ul class="features">${list}</ul>`,
       ),
   },
-  { id: 'programmes', title: 'Programmes', content: view => some(partsOf(view, 'programme').map(programme), cards) },
+  {
+    id: 'programmes',
+    title: 'Programmes',
+    content: view => unlessEmpty(partsOf(view, 'programme').map(programme), cards),
+  },
   { id: 'admission', title: 'Admission', tinted: true, content: admission },
   { id: 'news', title: 'News', content: news },
   { id: 'videos', title: 'Videos', content: videos },
@@ -137,8 +141,8 @@ const sections: Section[] = [
     id: 'branches',
     title: 'Branches',
     content: view =>
-      some(
-        partsOf(view, 'branch').map(({ texts }) => html`<li><h3>${texts.name}</h3>${reach(texts)}</li>`),
+      unlessEmpty(
+        partsOf(view, 'branch').map(({ texts }) => html`<li><h3>${texts.name}</h3>${contactLines(texts)}</li>`),
         cards,
       ),
   },
@@ -152,8 +156,11 @@ function contact(view: View) {
     return address && html`<li><a href="${address}">${title}</a></li>`;
   });
   const texts = textsOf(view, 'contact');
-  return some(
-    [texts.phone && html`<address>${reach(texts)}</address>`, some(links, list => html`<ul>${list}</ul>`)],
+  return unlessEmpty(
+    [
+      texts.phone && html`<address>${contactLines(texts)}</address>`,
+      unlessEmpty(links, list => html`<ul>${list}</ul>`),
+    ],
     all => html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${all}</div></section></footer>`,
   );
 }

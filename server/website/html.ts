@@ -21,8 +21,8 @@ export const raw = (text: string) => new Markup(text);
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
   new Markup(String.raw({ raw: strings }, ...contents.map(write)));
 
-/** What goes around contents, unless all of them are empty. */
-export function some(contents: readonly Content[], around = (filled: readonly Content[]): Content => filled) {
+/** Contents, with what goes around them; nothing where all of them are empty. */
+export function unlessEmpty(contents: readonly Content[], around = (filled: readonly Content[]): Content => filled) {
   const filled = contents.filter(Boolean);
   return filled.length ? around(filled) : undefined;
 }

@@ -6,7 +6,7 @@ import { fileKind, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
 import type { Design } from '../../contract/website.ts';
 import { wireTime } from '../domain/clock.ts';
-import { type News, newsOf, type Site } from '../domain/published.ts';
+import { type Site, type WebsiteNews, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
 import { type Content, html, raw, withLinks } from './html.ts';
@@ -58,17 +58,17 @@ export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
 
 const fileLink = ({ id, name, size }: Attachment) =>
   html`<p><a href="/Upload/download/${id}">${name}</a> <small>${sizeText(size)}</small></p>`;
-const dateOf = ({ time }: News) => {
+const dateOf = ({ time }: WebsiteNews) => {
   const day = wireTime(time).slice(0, 10);
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
-const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
+const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, column))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
 /** On the first page: how it begins. */
-export const newsCard = (view: View, news: News) => {
+export const newsCard = (view: View, news: WebsiteNews) => {
   const shown = news.files.find(isPicture);
   return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>
     ${shown && picture(shown, cardWidth)}</li>`;
@@ -77,7 +77,7 @@ export const newsCard = (view: View, news: News) => {
 export const newsPage = (view: View) =>
   pageOf(view, {
     title: 'News',
-    main: html`<main id="main"><section><h1>News</h1><ul class="news">${newsOf(view.site).map(newsItem)}</ul></section></main>`,
+    main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
 /** They play at the site where they lie. */
 export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
