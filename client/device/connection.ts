@@ -3,15 +3,15 @@
  * it reads "offline" although the server is there.
  */
 export function createConnection(server: string) {
-  const again = 3000;
+  const retryMs = 3000;
   const listeners: ((online: boolean) => void)[] = [];
   let online = true;
   let asking: Promise<boolean> | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   function settle(reached: boolean) {
-    clearTimeout(timer);
-    if (!reached) timer = setTimeout(check, again);
+    clearTimeout(retryTimer);
+    if (!reached) retryTimer = setTimeout(check, retryMs);
     if (reached !== online) {
       online = reached;
       for (const listener of listeners) listener(online);

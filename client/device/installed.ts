@@ -24,7 +24,7 @@ export async function installed(): Promise<{ key: string; modules: Installed } |
 
 /** What the installer tells the service worker, which answers when it has let go of the versions before. */
 export const switched = 'switched';
-const patience = 2000;
+const workerAnswerMs = 2000;
 
 /** Switches the live versions. Once it settles, every page that opens is of the new ones. */
 export async function setInstalled(key: string, modules: Installed) {
@@ -35,7 +35,7 @@ export async function setInstalled(key: string, modules: Installed) {
     port1.onmessage = heard;
     active?.postMessage(switched, [port2]);
     // A worker that is being replaced may not answer; the next one reads the record anew.
-    setTimeout(heard, patience);
+    setTimeout(heard, workerAnswerMs);
   });
 }
 export const versionPath = (version: string) => `data/versions/${version}`;

@@ -6,30 +6,30 @@ import { storage } from './storage.ts';
 const topics = new Set(storage.read<string[]>(keys.heldTopics));
 const listeners: ((word: PushWord) => void)[] = [];
 let stream: EventSource | undefined;
-let opening: ReturnType<typeof setTimeout> | undefined;
+let openTimer: ReturnType<typeof setTimeout> | undefined;
 
-const again = 3000;
-const longest = 300_000;
-let rest = again;
+const firstPauseMs = 3000;
+const longestPauseMs = 300_000;
+let pauseMs = firstPauseMs;
 /** Something may have been told while no stream was open: since this phone lost its line, or since the server did. */
 let missed: 'here' | 'there' | undefined;
-let looking: ReturnType<typeof setTimeout> | undefined;
+let lookTimer: ReturnType<typeof setTimeout> | undefined;
 /** After a restart of the server all phones are back in the same second: they look for news one after the other. */
-const spread = 25_000;
+const spreadMs = 25_000;
 window.addEventListener('offline', () => {
   missed = 'here';
 });
 /** On a busy line a stream opens later than the pages that it is for. */
-const prompt = 500;
+const promptMs = 500;
 
 /** Several changes of the topics open one new stream. */
 function reopen() {
   storage.write(keys.heldTopics, [...topics]);
-  clearTimeout(opening);
-  opening = setTimeout(open);
+  clearTimeout(openTimer);
+  openTimer = setTimeout(open);
 }
 function open() {
-  clearTimeout(opening);
+  clearTimeout(openTimer);
   if (stream) missed ??= 'here';
   const began = performance.now();
   stream?.close();
@@ -46,18 +46,18 @@ function open() {
     missed ??= 'there';
     // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
     if (opened.readyState === EventSource.CLOSED && opened === stream) {
-      opening = setTimeout(open, rest);
-      rest = Math.min(rest * 2, longest);
+      openTimer = setTimeout(open, pauseMs);
+      pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     }
   };
   opened.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
-    if (missed || performance.now() - began > prompt) {
-      clearTimeout(looking);
-      looking = setTimeout(tellAll, missed === 'there' ? Math.random() * spread : 0);
+    if (missed || performance.now() - began > promptMs) {
+      clearTimeout(lookTimer);
+      lookTimer = setTimeout(tellAll, missed === 'there' ? Math.random() * spreadMs : 0);
     }
     missed = undefined;
-    rest = again;
+    pauseMs = firstPauseMs;
   };
   opened.onmessage = event => tell(event.data);
 }
@@ -89,9 +89,9 @@ export const push = {
 window.addEventListener('online', () => stream && open());
 
 /** It can also die while the phone sleeps. */
-const nap = 60_000;
-let asleep = 0;
+const napMs = 60_000;
+let hiddenSince = 0;
 document.addEventListener('visibilitychange', () => {
-  if (document.hidden) asleep = Date.now();
-  else if (stream && Date.now() - asleep > nap) open();
+  if (document.hidden) hiddenSince = Date.now();
+  else if (stream && Date.now() - hiddenSince > napMs) open();
 });

@@ -5,9 +5,9 @@
 import { names, read, remove, write } from './files.ts';
 
 /** Nothing moved for this long. */
-export const patience = 15_000;
-const pauses = [1000, 2000, 4000];
-const partSize = 1_000_000;
+export const standstillMs = 15_000;
+const pausesMs = [1000, 2000, 4000];
+const partBytes = 1_000_000;
 
 /** The line, not the server, is why it failed. */
 export class Cut extends Error {}
@@ -22,16 +22,16 @@ export interface Line {
   /** What has come is kept, so the next cut counts as the first. */
   gained(): void;
 }
-/** Tries until it works, or the line fails several times in a row. `again` hears of each cut. */
+/** Tries until it works, or the line fails several times in a row. `onRetry` hears of each cut. */
 export async function persist<T>(
   work: (line: Line) => Promise<T>,
   signal: AbortSignal,
-  again: () => unknown = () => {},
+  onRetry: () => unknown = () => {},
 ): Promise<T> {
   for (let cuts = 0; ; ) {
     const still = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const moved = (longest = patience) => {
+    const moved = (longest = standstillMs) => {
       clearTimeout(timer);
       timer = setTimeout(() => still.abort(new Cut('The line stands still')), longest);
     };
@@ -45,14 +45,14 @@ export async function persist<T>(
       };
       return await work({ signal: still.signal, moved, gained });
     } catch (error) {
-      if (signal.aborted || !(isCut(error) || still.signal.aborted) || cuts === pauses.length) throw error;
+      if (signal.aborted || !(isCut(error) || still.signal.aborted) || cuts === pausesMs.length) throw error;
     } finally {
       clearTimeout(timer);
       signal.removeEventListener('abort', stop);
     }
-    again();
+    onRetry();
     await new Promise<void>(done => {
-      setTimeout(done, pauses[cuts++]);
+      setTimeout(done, pausesMs[cuts++]);
       signal.addEventListener('abort', () => done(), { once: true });
     });
   }
@@ -61,7 +61,7 @@ export async function persist<T>(
 interface Download {
   signal?: AbortSignal;
   progress?(part: number): void;
-  again?(): unknown;
+  onRetry?(): unknown;
   credentials?: RequestCredentials;
   /** What comes is kept by the caller, unless the browser is to do so. */
   cache?: RequestCache;
@@ -79,7 +79,7 @@ export function download(address: string, folder: string, options: Download = {}
   const {
     signal = new AbortController().signal,
     progress = () => {},
-    again,
+    onRetry,
     credentials,
     cache = 'no-store',
   } = options;
@@ -98,7 +98,8 @@ export function download(address: string, folder: string, options: Download = {}
       // All of it had come already, or the file is another one by now.
       if (answer.headers.get('Content-Range') === `bytes */${size}`) return new Blob(parts);
       await remove(folder);
-      [parts, size] = [[], 0];
+      parts = [];
+      size = 0;
       if (answer.status === 416) throw new Cut('It begins anew');
     }
     if (answer.status >= 502) throw new Cut('The server is not there just now');
@@ -111,7 +112,8 @@ export function download(address: string, folder: string, options: Download = {}
     const keep = async () => {
       if (!waiting) return;
       const part = new Blob(fresh);
-      [fresh, waiting] = [[], 0];
+      fresh = [];
+      waiting = 0;
       await write(`${folder}/${String(count++).padStart(6, '0')}`, part);
       parts.push((await read(`${folder}/${String(count - 1).padStart(6, '0')}`))!);
     };
@@ -123,7 +125,7 @@ export function download(address: string, folder: string, options: Download = {}
         waiting += next.value.length;
         size += next.value.length;
         progress(total ? Math.min(1, size / total) : 1);
-        if (waiting < partSize) continue;
+        if (waiting < partBytes) continue;
         await keep();
         line.gained();
       }
@@ -135,7 +137,7 @@ export function download(address: string, folder: string, options: Download = {}
   }
   // Two pages may want the same file.
   return navigator.locks.request(`orvellium.download ${folder}`, () =>
-    persist(fetchRest, signal, again).catch(async error => {
+    persist(fetchRest, signal, onRetry).catch(async error => {
       // A device without room for it needs no beginning of it.
       if (!signal.aborted && !isCut(error)) await remove(folder).catch(() => {});
       throw error;
@@ -143,12 +145,12 @@ export function download(address: string, folder: string, options: Download = {}
   );
 }
 
-const week = 7 * 86_400_000;
+const weekMs = 7 * 86_400_000;
 /** Removes what nobody has gone on with. */
 export async function removeOldParts(place: string) {
   for (const name of await names(place)) {
     const [first] = await names(`${place}/${name}`);
     const part = first && (await read(`${place}/${name}/${first}`));
-    if (!part || part.lastModified < Date.now() - week) await remove(`${place}/${name}`).catch(() => {});
+    if (!part || part.lastModified < Date.now() - weekMs) await remove(`${place}/${name}`).catch(() => {});
   }
 }

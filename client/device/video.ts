@@ -2,12 +2,12 @@
 import { cameraStream, pickFiles, recordStream, showCamera } from './capture.ts';
 import { newName } from './media.ts';
 
-const longest = 60_000;
-const size = { width: 640, height: 640 };
+const longestClipMs = 60_000;
+const frameSize = { width: 640, height: 640 };
 
 /** One clip of at most a minute; nothing when the person gives up. */
 export async function takeVideo(): Promise<File | undefined> {
-  const stream = await cameraStream({ video: { facingMode: 'environment', ...size }, audio: true });
+  const stream = await cameraStream({ video: { facingMode: 'environment', ...frameSize }, audio: true });
   if (!stream) return (await pickFiles({ accept: 'video/*', camera: true }))[0];
   return showCamera(stream, 'Record', async (_, button) => {
     const formats = [
@@ -21,7 +21,7 @@ export async function takeVideo(): Promise<File | undefined> {
     button.textContent = 'Stop';
     await new Promise(end => {
       button.onclick = end;
-      setTimeout(end, longest);
+      setTimeout(end, longestClipMs);
     });
     return new File([await stop()], newName(extension));
   });

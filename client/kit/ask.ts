@@ -87,7 +87,7 @@ export function whileSaving<T>(work: Promise<T>) {
 }
 /** Whether the last save ended without an answer: what it has changed by then is not known. */
 export const isInDoubt = () => reached.lost;
-const patience = 500;
+const beforeAskingMs = 500;
 /**
  * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
  * once, until it is over. Answers whether the person left, or stays.
@@ -103,7 +103,7 @@ export async function saved(
     .then(() => {
       isOver = true;
     });
-  await Promise.race([over, wait(patience)]);
+  await Promise.race([over, wait(beforeAskingMs)]);
   if (isOver) return 'over';
   if (!isStored()) {
     busy.asked = true;
@@ -118,18 +118,18 @@ export async function saved(
   return 'left';
 }
 /** Saves whose writer did not wait for the answer. */
-const left = new Set<Promise<unknown>>();
+const leftSaves = new Set<Promise<unknown>>();
 /** Whether the screen on view waits for a save of which nobody knows yet how it ends. */
 export const isSaving = () => saving.size > 0 && !isStored();
 /** Settles once all are answered that were left; answers whether there were some, and all went well. */
 export async function leftIsSaved() {
   await drawn();
-  const ends = await Promise.allSettled(left);
+  const ends = await Promise.allSettled(leftSaves);
   return ends.length > 0 && ends.every(({ status }) => status === 'fulfilled');
 }
 /** Who left before the answer hears of it. What was written stays until it is saved. */
 async function tellLate(call: Promise<unknown>) {
-  left.add(call);
+  leftSaves.add(call);
   try {
     await call;
     emptyForm(call);
@@ -137,7 +137,7 @@ async function tellLate(call: Promise<unknown>) {
   } catch (error) {
     say(error instanceof Refused ? 'What you left was not saved.' : 'What you left may not have been saved.');
   }
-  left.delete(call);
+  leftSaves.delete(call);
   redraw();
 }
 
@@ -145,7 +145,7 @@ let isUnnoticed = false;
 /** Whether somebody wanted what is asked for now. */
 export const isWanted = () => !isUnnoticed;
 /** What `work` asks for at once covers nothing and tells of no failure: nobody wanted it. */
-export function unnoticed<T>(work: () => T): T {
+export function inBackground<T>(work: () => T): T {
   isUnnoticed = true;
   try {
     return work();
@@ -205,11 +205,11 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
 export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) =>
   ask(method(args, { silent: true }), { quiet: true });
 
-const latest = new Map<string, AbortController>();
+const newestCalls = new Map<string, AbortController>();
 /** For searches: a newer call of the same name cancels the one before. */
-export function newest<T>(name: string, call: (options: CallOptions) => Promise<T>): Promise<T | undefined> {
-  latest.get(name)?.abort();
+export function askNewest<T>(name: string, call: (options: CallOptions) => Promise<T>): Promise<T | undefined> {
+  newestCalls.get(name)?.abort();
   const control = new AbortController();
-  latest.set(name, control);
+  newestCalls.set(name, control);
   return ask(call({ signal: control.signal }));
 }

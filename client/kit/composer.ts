@@ -20,17 +20,17 @@ import { store } from './draw.ts';
 import { fileAddress } from './files/addresses.ts';
 import { haveArrived } from './files/arrival.ts';
 import {
+  addFile,
+  type DraftFile,
   forget,
   type Group,
-  type Left,
-  leave,
   newOutgoing,
   type Outgoing,
   problemOf,
+  restoreFile,
   send,
   storedItem,
-  takeIn,
-  takeUp,
+  toDraft,
 } from './files/outgoing.ts';
 import { player } from './files/player.ts';
 import { recordInto } from './files/recording.ts';
@@ -146,7 +146,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (!draft) return;
     const left = inOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
     writeDraft(draft, state.text);
-    writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
+    writeDraft(filesDraft, left.length ? JSON.stringify(left.map(toDraft)) : '');
   }
   const entry = `${account.id} ${draft || crypto.randomUUID()}`;
   function empty() {
@@ -157,17 +157,17 @@ export function createComposer(settings: ComposerSettings): Composer {
   }
   function take(item: Outgoing, data: Blob) {
     const problem = problemOf(data, item.name);
-    return problem ? refuse(item, problem) : takeIn(item, data, module, remember);
+    return problem ? refuse(item, problem) : addFile(item, data, module, remember);
   }
   const retry = (item: Outgoing) => send(item, module).then(remember);
-  for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as Left[]) : []) {
+  for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as DraftFile[]) : []) {
     if (left.stored) {
       state.items = [...state.items, storedItem(left)];
       begun = true;
       continue;
     }
     const item = add(left.group, left.name);
-    void takeUp(item, left, module).then(found => (found || item.removed ? remember() : remove(item)));
+    void restoreFile(item, left, module).then(found => (found || item.removed ? remember() : remove(item)));
   }
   function refuse(item: Outgoing, problem: string) {
     remove(item);

@@ -13,7 +13,7 @@ import { settings } from './settings.ts';
 
 const widths = { table: 600, two: 660 };
 
-function table<Row>(rows: readonly Row[], { columns, open, struck }: Table<Row>, label: string) {
+function drawTable<Row>(rows: readonly Row[], { columns, open, struck }: Table<Row>, label: string) {
   // Beside what it opened, a list is as narrow as on a phone.
   if (screenAside()) return undefined;
   // What nobody has entered needs no column.
@@ -39,13 +39,13 @@ async function clickAside(event: Event) {
   if (!control || !list) return;
   event.preventDefault();
   event.stopPropagation();
-  room.held = list;
+  room.heldList = list;
   if (await leaveUpTo(list)) {
     await drawn();
     control.click();
     for (let waited = 0; isOnTop(list) && waited < 20; waited++) await wait(100);
   }
-  room.held = undefined;
+  room.heldList = undefined;
 }
 
 const onTop = '.screen:not(.covered)';
@@ -111,6 +111,9 @@ const setLayout = (small: boolean) => () => {
 };
 Object.assign(window, { setMiniLayout: setLayout(true), setMaxLayout: setLayout(false) });
 
+room.drawTable = drawTable;
+room.drawScores = scoreTable;
+
 const app = document.getElementById('app')!;
 app.addEventListener('click', clickSmall, { capture: true });
 app.addEventListener('click', clickAside, { capture: true });
@@ -120,13 +123,8 @@ window.addEventListener('keydown', event => {
 new ResizeObserver(() => {
   const width = app.clientWidth;
   // Only where the style sheet for wide windows holds too.
-  const hasMenu = matchMedia('(min-width: 40rem)').matches;
-  const isWide = width >= widths.table && hasMenu;
-  Object.assign(room, {
-    hasMenu,
-    forTwo: width >= widths.two,
-    table: isWide ? table : undefined,
-    scores: isWide ? scoreTable : undefined,
-  });
+  room.hasMenu = matchMedia('(min-width: 40rem)').matches;
+  room.isWide = room.hasMenu && width >= widths.table;
+  room.fitsTwo = width >= widths.two;
 }).observe(app);
 setLayout(!!shell.isBeside?.(settings.item))();

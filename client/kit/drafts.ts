@@ -17,11 +17,11 @@ export function draftsNamed(beginning: string) {
   return storage.keys().flatMap(key => (key.startsWith(start) ? [key.slice(start.length)] : []));
 }
 /** More than any call takes; longer ones would leave the device no room to open an account. */
-const most = 500_000;
+const mostLetters = 500_000;
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
   try {
-    if (text && text.length <= most) storage.set(keyOf(name), text);
+    if (text && text.length <= mostLetters) storage.set(keyOf(name), text);
     else storage.remove(keyOf(name));
   } catch {
     // No room on the device: it lasts as long as the page.

@@ -43,6 +43,6 @@ export const listOf = <Row>(
   }: ListLooks<Row> & Place = {},
 ) =>
   rows.length
-    ? (WEB && table && room.table?.(rows, table, label)) ||
+    ? (WEB && table && room.isWide && room.drawTable?.(rows, table, label)) ||
       html`<ul class=${look} aria-label=${label} ${ref(place)}>${repeat(rows, keyOf, draw)}</ul>`
     : noRowsYet(icon, known, none);

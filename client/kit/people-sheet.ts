@@ -161,7 +161,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     },
     view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {}, none }: Looks<Box> = {}) {
       const { rows } = state;
-      const days = WEB && room.table ? Object.entries(earlier) : [];
+      const days = WEB && room.isWide ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
       const cells = figures
         ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)

@@ -10,7 +10,7 @@
 import type { TemplateResult } from 'lit-html';
 import { connection } from '../frame/server.ts';
 import { changesSoFar } from '../remote/client.ts';
-import { isBusy, unnoticed } from './ask.ts';
+import { inBackground, isBusy } from './ask.ts';
 import { blankRows } from './blank.ts';
 import { isDrawing, redraw, store } from './draw.ts';
 import { notLoaded } from './no-rows.ts';
@@ -48,7 +48,7 @@ export function createReading<Value>() {
     const isOld = known !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // Its screen may ask for it as well.
-    queueMicrotask(() => known === changesSoFar() || unnoticed(refresh));
+    queueMicrotask(() => known === changesSoFar() || inBackground(refresh));
   }
   return {
     get value() {

@@ -99,7 +99,7 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     isCurrent: ({ id }: Row) => id === state.current,
     /** It is open beside the list. */
-    isBeside: ({ id }: Row) => WEB && room.forTwo && id === state.current,
+    isBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.current,
     add: (row: Row) => {
       const before = known();
       reading.value = [...rows().filter(({ id }) => id !== row.id), row];

@@ -3,8 +3,8 @@ import { connection } from '../frame/server.ts';
 import { wait } from './draw.ts';
 import { onView } from './focus.ts';
 
-const again = 2000;
-const longest = 60_000;
+const firstPauseMs = 2000;
+const longestPauseMs = 60_000;
 
 export interface RefreshOptions {
   /** Also while another module is on view. */
@@ -33,15 +33,15 @@ export function refresher(step: () => Promise<boolean | undefined>, { always }: 
     if (running) return;
     running = true;
     try {
-      for (let rest = again; wanted; ) {
+      for (let pauseMs = firstPauseMs; wanted; ) {
         wanted = false;
         if (!always) await onView();
-        while (!connection.online) await wait(again);
+        while (!connection.online) await wait(firstPauseMs);
         const more = await step();
-        if (more !== undefined) rest = again;
+        if (more !== undefined) pauseMs = firstPauseMs;
         else if (!wanted) {
-          await pause(rest);
-          rest = Math.min(rest * 2, longest);
+          await pause(pauseMs);
+          pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }
         if (more !== false) wanted = true;
       }

@@ -30,13 +30,14 @@ export interface Beside {
 export const room = /* @__PURE__ */ store({
   /** A menu stands beside the screens. */
   hasMenu: false,
-  /** There is place for a list beside what it opened. */
-  forTwo: false,
+  /** Rows fit into the columns of a table. */
+  isWide: false,
+  /** A list has place beside what it opened. */
+  fitsTwo: false,
   /** This list keeps its place while the next thing it opens is on its way. */
-  held: undefined as Screen | undefined,
-  /** Draws rows in columns, where they fit. */
-  table: undefined as
+  heldList: undefined as Screen | undefined,
+  drawTable: undefined as
     | (<Row>(rows: readonly Row[], table: Table<Row>, label: string) => TemplateResult | undefined)
     | undefined,
-  scores: undefined as ((sheet: ScoreTable) => TemplateResult) | undefined,
+  drawScores: undefined as ((sheet: ScoreTable) => TemplateResult) | undefined,
 });

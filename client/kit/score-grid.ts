@@ -153,7 +153,7 @@ export function createScoreGrid(changed = () => {}) {
     /** Opens the pad for the first one without a score. */
     begin(pad: Pad) {
       const first = rows().find(isWaiting);
-      if (WEB && room.scores) {
+      if (WEB && room.isWide) {
         void focusCell(first ? rows().indexOf(first) : 0);
         return;
       }
@@ -162,7 +162,7 @@ export function createScoreGrid(changed = () => {}) {
     /** `beside`: what can be read next to the scores, where there is room. */
     view(columns: readonly string[], pad: Pad, beside: readonly Beside[] = []) {
       if (!rows().length) return noRowsYet('people', !!state.rows);
-      if (WEB && room.scores) return room.scores({ rows: rows(), columns, pad, write, beside });
+      if (WEB && room.isWide && room.drawScores) return room.drawScores({ rows: rows(), columns, pad, write, beside });
       // The tab key comes to one person; arrow keys lead to the others.
       const next = active() ?? rows()[0];
       return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">

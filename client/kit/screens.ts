@@ -8,7 +8,7 @@ import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { changesSoFar, countChange } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
-import { giveUp, isBusy, isSaving, leftIsSaved, saved, unnoticed } from './ask.ts';
+import { giveUp, inBackground, isBusy, isSaving, leftIsSaved, saved } from './ask.ts';
 import { backButton } from './back-button.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
@@ -100,7 +100,7 @@ const top = () => stack.at(-1)!;
 /** The keyboard takes half of the screen already. */
 const searches = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
 /** What the shell was told last. */
-let told = '';
+let menuAsTold = '';
 /** Tells the shell what the top screen and the layers over it leave room for, as they are drawn. */
 function makeRoom() {
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
@@ -108,8 +108,8 @@ function makeRoom() {
   const isFull = layers.length > 0 || !!screen.full;
   const menu = isFull || searches() ? 'hideMenu' : 'showMenu';
   const corner = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
-  if (told === menu + corner) return;
-  told = menu + corner;
+  if (menuAsTold === menu + corner) return;
+  menuAsTold = menu + corner;
   tell(menu);
   tell(corner);
 }
@@ -117,7 +117,7 @@ function makeRoom() {
 export function syncShell() {
   redraw();
   if (isOnView()) cameOnView();
-  told = '';
+  menuAsTold = '';
   makeRoom();
 }
 
@@ -142,7 +142,7 @@ export async function focusHeading() {
   if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
   // At a desk a new entry is begun at once.
   const field =
-    WEB && room.table && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
+    WEB && room.isWide && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
   (field && !field.readOnly && !field.value ? field : screen?.querySelector('h1'))?.focus();
 }
 /** To what opened the thing that was closed, once it can take the focus; it may be gone, as a row that was deleted. */
@@ -164,15 +164,15 @@ export const recordsOpen = () => stack.slice(1).map(({ record }) => record || ''
 /** The list that is on view beside the screen on top. */
 export const screenAside = () =>
   WEB
-    ? (room.held ??
-      (room.forTwo && !top().screen.alone
+    ? (room.heldList ??
+      (room.fitsTwo && !top().screen.alone
         ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen
         : undefined))
     : undefined;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** The screen that is asked whether it can be left: once is enough. */
-let asked = 0;
+let keyBeingLeft = 0;
 /** The person leaves while something is being saved, and was told what that means. */
 let leaves = false;
 /** Then what was written stays: it may have to be saved again. */
@@ -200,8 +200,8 @@ if (WEB) {
 export async function goBack(): Promise<boolean> {
   if (stack.length < 2 || top().screen.firm) return false;
   const { key, screen } = top();
-  if (asked === key) return true;
-  asked = key;
+  if (keyBeingLeft === key) return true;
+  keyBeingLeft = key;
   try {
     const saving = await saved(askWhileSaving);
     if (saving === 'stays' || key !== top().key) return true;
@@ -209,7 +209,7 @@ export async function goBack(): Promise<boolean> {
     if (leaves) void waitForAnswer(top());
     if (((await screen.mayLeave?.()) ?? true) && key === top().key) await closeScreen(screen);
   } finally {
-    asked = 0;
+    keyBeingLeft = 0;
     leaves = false;
   }
   return true;
@@ -237,10 +237,10 @@ function closeLayers() {
   for (const layer of layers.splice(0)) layer.dismiss?.();
 }
 /** What had the focus before a layer took it. */
-let before: Element | null = null;
+let focusBelowLayers: Element | null = null;
 function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: ++keys };
-  if (!layers.length) before = document.activeElement;
+  if (!layers.length) focusBelowLayers = document.activeElement;
   layers.push(opened);
   syncShell();
   void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
@@ -249,7 +249,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
     if (at < 0) return;
     layers.splice(at, 1);
     syncShell();
-    if (!layers.length) void focusAgain(before);
+    if (!layers.length) void focusAgain(focusBelowLayers);
   };
 }
 
@@ -405,7 +405,7 @@ function content(screen: Screen, first: boolean) {
 function freshen(entry: Entry) {
   if (entry.known === changesSoFar() || isBusy() || !connection.online) return;
   entry.known = changesSoFar();
-  queueMicrotask(() => unnoticed(() => entry.screen.refresh?.()));
+  queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
 }
 
 /** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */

@@ -12,7 +12,7 @@ import { fitPicture } from '../device/pictures.ts';
 import { takeVideo } from '../device/video.ts';
 import { tell } from '../frame/shell.ts';
 import { store } from '../kit/draw.ts';
-import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from '../kit/files/outgoing.ts';
+import { addFile, forget, type Group, newOutgoing, type Outgoing, problemOf, send } from '../kit/files/outgoing.ts';
 import { isPlaying, play, stop } from '../kit/files/player.ts';
 import { cancelFetch, fetchFile, openLocal, received } from '../kit/files/received.ts';
 import { recordInto } from '../kit/files/recording.ts';
@@ -61,7 +61,7 @@ function remove(item: Outgoing, why = '') {
 async function take(item: Outgoing, file: Blob) {
   const problem = edition().checks && problemOf(file, item.name);
   if (problem || !(await mayTravel(item.name))) return remove(item, problem || '');
-  await takeIn(item, file, 'WORKBENCH');
+  await addFile(item, file, 'WORKBENCH');
 }
 async function takePicture(file: Blob, name: string) {
   const fitted = await fitPicture(file, ...edition().picture);

@@ -71,7 +71,7 @@ export function problemOf({ size }: Blob, name: string) {
 }
 
 /** Copies the file into the media folders, where it stays when it was sent, and uploads it. `copied` hears of both. */
-export async function takeIn(one: Outgoing, data: Blob, module: string, copied = () => {}) {
+export async function addFile(one: Outgoing, data: Blob, module: string, copied = () => {}) {
   Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
     const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
@@ -89,8 +89,8 @@ export async function takeIn(one: Outgoing, data: Blob, module: string, copied =
 }
 
 /** What an earlier run of the page knew of a file: enough to go on with it. */
-export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
-export const leave = ({ group, id, name, size, duration, path, stored }: Outgoing): Left => ({
+export type DraftFile = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
+export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgoing): DraftFile => ({
   group,
   id,
   name,
@@ -100,7 +100,7 @@ export const leave = ({ group, id, name, size, duration, path, stored }: Outgoin
   stored,
 });
 /** Answers false when its copy is gone from this device. */
-export async function takeUp(one: Outgoing, left: Left, module: string) {
+export async function restoreFile(one: Outgoing, left: DraftFile, module: string) {
   Object.assign(one, left);
   const data = await readMedia(left.path);
   if (!data || one.removed) return false;
@@ -126,7 +126,7 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
         onProgress: part => {
           one.part = part;
         },
-        again: () => isFirst && say(badLine, 'note'),
+        onRetry: () => isFirst && say(badLine, 'note'),
       },
     );
     Object.assign(one, { id, state: 'sent' });

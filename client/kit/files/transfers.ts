@@ -1,16 +1,16 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
-import { Answered, Cut, download as fetchFile, type Line, patience, persist } from '../../device/transfer.ts';
+import { Answered, Cut, download as fetchFile, type Line, persist, standstillMs } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
 import { wait } from '../draw.ts';
 import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
 
-const most = 3;
+const mostTransfers = 3;
 let running = 0;
 const waiting: { start(): void; urgent: boolean }[] = [];
 
 function next() {
-  if (running >= most || !waiting.length) return;
+  if (running >= mostTransfers || !waiting.length) return;
   const at = Math.max(
     0,
     waiting.findIndex(one => one.urgent),
@@ -44,7 +44,7 @@ export interface Transfer {
   /** From 0 to 1. */
   onProgress(part: number): void;
   /** The line was cut, and another try follows. */
-  again(): unknown;
+  onRetry(): unknown;
 }
 /** The server's own words about a file that it does not take. */
 export class NotTaken extends Error {}
@@ -68,7 +68,7 @@ async function followArrival(name: string, size: number, line: Line, isOpen: () 
     const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
     if (!isOpen()) return;
     if (known && (known.complete || known.bytes > (before ?? 0))) line.moved();
-    else if (answer?.status === 404 && before === undefined) line.moved(patience + size / slowest);
+    else if (answer?.status === 404 && before === undefined) line.moved(standstillMs + size / slowest);
     if (answer) before = known?.bytes ?? 0;
   }
 }
@@ -76,7 +76,7 @@ async function followArrival(name: string, size: number, line: Line, isOpen: () 
 export function upload(
   file: Blob,
   about: { name: string; module: string; preview?: Blob; sent: string },
-  { signal, onProgress, again }: Transfer,
+  { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
   // It comes first, so that the server knows the try by its name at once.
@@ -112,7 +112,7 @@ export function upload(
       request.withCredentials = true;
       request.send(form);
     });
-  return inTurn(() => persist(send, signal, again), signal, true);
+  return inTurn(() => persist(send, signal, onRetry), signal, true);
 }
 function readReply(text: string): { fileIdListBean?: string[]; message?: string } {
   try {
@@ -126,13 +126,13 @@ function readReply(text: string): { fileIdListBean?: string[]; message?: string 
 export function download<T>(
   file: { id: string },
   urgent: boolean,
-  { signal, onProgress, again }: Transfer,
+  { signal, onProgress, onRetry }: Transfer,
   keep: (data: Blob) => Promise<T>,
 ): Promise<T | undefined> {
   const parts = `${mediaParts}/${file.id}`;
   const fetchIt = async () => {
     const cache = WEB ? 'default' : 'no-store';
-    const options = { signal, again, progress: onProgress, credentials: 'include', cache } as const;
+    const options = { signal, onRetry, progress: onProgress, credentials: 'include', cache } as const;
     const data = await fetchFile(fileAddress(file.id), parts, options).catch(error => {
       if (error instanceof Answered && error.status === 404) return undefined;
       throw error;

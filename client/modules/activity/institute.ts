@@ -11,7 +11,7 @@ import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
-import { newest } from '../../kit/ask.ts';
+import { askNewest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
@@ -124,7 +124,7 @@ const picked = () => (answered && !institute.session?.current ? institute.sessio
 export async function loadInstitute(session = picked()) {
   institute.loading = true;
   const day = schoolDay();
-  const reply = await newest<HomeReply>('home', () =>
+  const reply = await askNewest<HomeReply>('home', () =>
     isSchool
       ? school.home({ day, session: `${session ?? 'null'}@@${account.section ?? ''}` })
       : coaching.home({ day, session: 'null' }),
@@ -140,7 +140,7 @@ export async function loadInstitute(session = picked()) {
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
 export async function loadDay(day: string) {
-  const reply = await newest('day', options => coaching.home({ day, session: 'null' }, options));
+  const reply = await askNewest('day', options => coaching.home({ day, session: 'null' }, options));
   if (reply) takeSlots(reply, day);
 }
 

@@ -4,7 +4,7 @@
  */
 import { commonCodes } from '../../../contract/codes.ts';
 import { connection } from '../../frame/server.ts';
-import { ask, newest } from '../../kit/ask.ts';
+import { ask, askNewest } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createReading } from '../../kit/reading.ts';
 import { showAdded } from '../../kit/sight.ts';
@@ -29,7 +29,7 @@ export function createKeptReading<Value>(name: string) {
           if (source === own) reading.value ??= found;
         });
     let refused = false;
-    const value = await newest(name, options =>
+    const value = await askNewest(name, options =>
       own.fetch(options).catch(error => {
         refused = error instanceof Refused && error.code === commonCodes.notAllowed;
         throw error;

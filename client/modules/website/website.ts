@@ -5,7 +5,7 @@
 import './website.css';
 import { html } from 'lit-html';
 import type { Tick } from '../../../contract/website.ts';
-import { unnoticed } from '../../kit/ask.ts';
+import { inBackground } from '../../kit/ask.ts';
 import { icon } from '../../kit/icons.ts';
 import { go, type Screen } from '../../kit/screens.ts';
 import { showDesign } from './design.ts';
@@ -41,7 +41,7 @@ const list = (title: string, sections: readonly Section[], above: () => unknown 
   look: 'website',
   full: true,
   /** A reply that was lost told of no new ticks. */
-  refresh: () => unnoticed(loadTicks),
+  refresh: () => inBackground(loadTicks),
   view: () =>
     html`${above()}<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>

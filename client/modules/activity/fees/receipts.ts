@@ -100,7 +100,7 @@ export async function showReceipts(student?: Student) {
 
   /** On a phone it unfolds in the list; at a desk it has a place of its own. */
   function open(receipt: Receipt) {
-    const isWide = WEB && !!room.table;
+    const isWide = WEB && room.isWide;
     state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
     if (isWide) go(opened);
     if (state.open && !receipt.lines) void load(receipt);

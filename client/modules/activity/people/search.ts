@@ -3,7 +3,7 @@ import './people.css';
 import { html } from 'lit-html';
 import { type FoundPerson, profileService, searchLimit } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { newest } from '../../../kit/ask.ts';
+import { askNewest } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -47,7 +47,7 @@ export function searchPeople(open = toProfile) {
     await wait(pause);
     if (state.text !== text) return;
     const { id, starts, ends } = institute.session ?? {};
-    const reply = await newest('people', options =>
+    const reply = await askNewest('people', options =>
       server.search({ text, session: [id, starts, ends].join('@') }, options),
     );
     if (reply && state.text === text) state.found = reply.people;

@@ -145,7 +145,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (!saved) return;
     takeDraft();
     grid.begin(sheet.pad(subject));
-    if (WEB && room.scores && columns.length === 1) void readOthers(subject, saved);
+    if (WEB && room.isWide && columns.length === 1) void readOthers(subject, saved);
   }
   async function readOthers(open: S, saved: readonly Omit<Score, 'name'>[]) {
     const textOf = ({ id, cells, absent }: Omit<Score, 'name'>) => [id, absent ? 'Abs' : cells[0]!] as const;

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { importService } from '../../../../contract/services/imports.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { ask, newest } from '../../../kit/ask.ts';
+import { ask, askNewest } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -57,7 +57,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
   async function pick(chosen: string) {
     const of = state.classes.find(({ key }) => key === chosen);
     Object.assign(state, { of, found: undefined, rows: [], chosen: {} });
-    const found = of && (await newest('import', options => read(of, options)));
+    const found = of && (await askNewest('import', options => read(of, options)));
     if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
   }
   async function save() {

@@ -12,16 +12,16 @@ import { entryOf, readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { haveArrived } from '../../../kit/files/arrival.ts';
 import {
+  addFile,
+  type DraftFile,
   forget,
   type Group,
-  type Left,
-  leave,
   newOutgoing,
   type Outgoing,
   problemOf,
+  restoreFile,
   send,
-  takeIn,
-  takeUp,
+  toDraft,
 } from '../../../kit/files/outgoing.ts';
 import { ring } from '../../../kit/files/ring.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
@@ -61,9 +61,9 @@ const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
 
 /** What was picked outlives the page until it is saved or given up. */
 const draftOf = (chapter: string) => `upload of ${chapter}`;
-const readLeft = (): (Left & { typed: string })[] => JSON.parse(readDraft(draftOf(openKey())) || '[]');
+const readLeft = (): (DraftFile & { typed: string })[] => JSON.parse(readDraft(draftOf(openKey())) || '[]');
 function remember() {
-  const left = state.items.flatMap(({ file, name }) => (file.path ? [{ ...leave(file), typed: name }] : []));
+  const left = state.items.flatMap(({ file, name }) => (file.path ? [{ ...toDraft(file), typed: name }] : []));
   writeDraft(draftOf(state.chapter), left.length ? JSON.stringify(left) : '');
 }
 function begin() {
@@ -77,7 +77,7 @@ function begin() {
   for (const { typed: name, ...known } of left) {
     const file = newOutgoing(known.group, known.name);
     state.items = [...state.items, { file, name }];
-    void takeUp(file, known, module).then(found => {
+    void restoreFile(file, known, module).then(found => {
       if (!found && !file.removed) drop({ file, name });
       else if (!file.removed) remember();
     });
@@ -107,7 +107,7 @@ async function take(group: Group, files: readonly File[], fits = false) {
     }
     const file = newOutgoing(group, name);
     state.items = [...state.items, { file, name: nameParts(name).name }];
-    void takeIn(file, data!, module, () => file.removed || remember());
+    void addFile(file, data!, module, () => file.removed || remember());
   }
 }
 export const attach = {
