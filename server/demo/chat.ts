@@ -1,5 +1,5 @@
 /** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
-import { takeTeachersAlong } from '../domain/chat.ts';
+import { takeTeachersAlong } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
 import { momentAgo } from './past.ts';

@@ -2,7 +2,8 @@
 import { toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { type Group, teaches } from './chat.ts';
+import type { Group } from './chat.ts';
+import { teaches } from './chat-members.ts';
 import { type Named, type Part, subjectOf } from './classes.ts';
 import type { Pupil } from './pupils.ts';
 import { refuse } from './refusals.ts';

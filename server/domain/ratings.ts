@@ -1,7 +1,8 @@
 /** Ratings of pupils, under the four areas of their academic session. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { type Group, teaches } from './chat.ts';
+import type { Group } from './chat.ts';
+import { teaches } from './chat-members.ts';
 import { type Named, subjectOf } from './classes.ts';
 import { addOwnItems } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';

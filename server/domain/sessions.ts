@@ -6,7 +6,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { takeTeachersAlong } from './chat.ts';
+import { takeTeachersAlong } from './chat-members.ts';
 import type { AcademicSession } from './classes.ts';
 import { copyClassFees } from './fees.ts';
 import { duplicate, isTaken } from './names.ts';

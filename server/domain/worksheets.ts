@@ -2,7 +2,9 @@
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group, notifyGroup, placeIdOf, pupilsOf, studentsOf } from './chat.ts';
+import { classGroupOf, type Group, placeIdOf } from './chat.ts';
+import { notifyGroup, studentAudience } from './chat-audience.ts';
+import { studentsOf } from './chat-members.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
@@ -151,6 +153,6 @@ export const remind = ({ type, name, branch }: Caller, group: Group) =>
     type,
     title: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
-    audience: pupilsOf(group),
+    audience: studentAudience(group),
     mailedFrom: branch,
   });

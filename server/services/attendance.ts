@@ -17,7 +17,8 @@ import {
   timesToday,
   yearOfLessons,
 } from '../domain/attendance.ts';
-import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
+import { type Group, placeIdOf } from '../domain/chat.ts';
+import { studentsOf } from '../domain/chat-members.ts';
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';

@@ -13,7 +13,7 @@ import {
   teachersOf,
 } from '../domain/batches.ts';
 import { withChanges } from '../domain/changes.ts';
-import { groupsChanged } from '../domain/chat.ts';
+import { groupsChanged } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';

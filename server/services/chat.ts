@@ -3,6 +3,7 @@ import { readNames, toList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
+import type { Refusal } from '../../contract/service.ts';
 import {
   type ChatMessage,
   chatService,
@@ -11,37 +12,25 @@ import {
   openingSize,
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup } from '../domain/chat.ts';
+import { audienceOf, groupsChanged, notifyGroup } from '../domain/chat-audience.ts';
+import { addMember, colleagueOf, colleaguesOf, membershipOf, membersOf, removeMember } from '../domain/chat-members.ts';
 import {
-  addHomework,
-  addMember,
-  audienceOf,
   cardsOf,
-  colleagueOf,
-  colleaguesOf,
   type Draft,
-  erase,
+  eraseAll,
   erasedSince,
-  groupOf,
-  groupsAmong,
-  groupsChanged,
-  groupsOf,
-  isOfClass,
-  isPrimary,
+  eraseMessages,
   type Message,
-  membershipOf,
-  membersOf,
   messageByKey,
   messagesAfter,
   newestMessages,
-  noGroup,
-  notifyGroup,
-  removeMember,
   storeMessage,
-  subjectsIn,
-} from '../domain/chat.ts';
+} from '../domain/chat-messages.ts';
 import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
+import { addHomework, subjectsIn } from '../domain/homework.ts';
 import { wholeName } from '../domain/names.ts';
 import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -49,8 +38,9 @@ import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
+/** So many messages open a thread, and come when older ones are asked for. */
 const threadPage = 50;
-/** A poll brings this many; the page asks again for the rest. */
+/** A poll brings this many of a group; the page asks again for the rest. */
 const pollPage = 200;
 /** Of a group that was never opened on a device, as many as an unread count can show. */
 const firstPoll = 100;
@@ -65,12 +55,16 @@ function fitting(messages: readonly Message[], least: number, room = replySize) 
   });
   return end < 0 ? messages : messages.slice(0, end);
 }
-/** A card shows one line. */
+/** The card of a group shows one line. */
 const previewLength = 200;
+const longestHomework = 5000;
+/** One poll asks for no more groups than this. */
+const mostGroups = 500;
 
-const text = (value: number | null) => (value === null ? null : String(value));
+const textOf = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
-const given = (value: string | undefined) => (value && value !== 'null' ? value : null);
+/** In a list of texts nothing can be written as "null". */
+const given = (text: string | undefined) => (text && text !== 'null' ? text : null);
 
 const toWire = (message: Message): ChatMessage => ({
   id: message.id,
@@ -83,7 +77,7 @@ const toWire = (message: Message): ChatMessage => ({
   time: wireTime(message.time),
   role: message.role,
   files: message.files || null,
-  toId: text(message.addressee),
+  toId: textOf(message.addressee),
   toName: message.addressee === null ? null : wholeName(message.to_first, message.to_last),
   deviceId: message.device,
   localId: message.local_id,
@@ -93,6 +87,25 @@ const toWire = (message: Message): ChatMessage => ({
 const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
 
 const callsStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
+
+/** A call brings several messages, each of these lists one thing of every message. */
+type SentLists = Record<'texts' | 'groups' | 'files' | 'devices' | 'localIds' | 'addressees', string[]>;
+/** One of the messages that a call brings, or why the call is refused. */
+function readDraft(caller: Caller, sent: SentLists, at: number): Draft | Refusal {
+  const group = groupOf(caller, sent.groups[at]);
+  if (!group) return noGroup;
+  const text = sent.texts[at]!;
+  const files = ownFiles(caller, sent.files[at] ?? '');
+  // Students attach nothing, whatever became of it.
+  if (files === undefined) return caller.student ? notAllowed : missingFile;
+  if (!text.trim() && !files) return nothingWritten;
+  const member = given(sent.addressees[at]);
+  const addressee = member === null ? null : membersOf(group, member)[0]?.account;
+  if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
+  const localId = given(sent.localIds[at]);
+  const draft = { group, text, files, addressee, device: sent.devices[at]!, localId: localId === '0' ? null : localId };
+  return mayWrite(caller, draft) ? draft : notAllowed;
+}
 
 serve(chatService, {
   groups(caller) {
@@ -131,18 +144,20 @@ serve(chatService, {
   },
 
   newMessages(caller, { groups, seen, erased }) {
-    let room = replySize;
-    const known = erased ? erased.split(',').map(Number) : [];
-    const erasures: Erasure[] = [];
-    const asked = groups.slice(0, 500);
+    const asked = groups.slice(0, mostGroups);
     const own = groupsAmong(caller, asked);
-    const found = asked.flatMap((id, at) => {
-      const group = room > 0 ? own.get(Number(id)) : undefined;
+    /** Of each group the last erasure that the device knows of; pages that send none have no use for them. */
+    const knownErasures = erased ? erased.split(',').map(Number) : [];
+    const erasures: Erasure[] = [];
+    const messages: Message[] = [];
+    let room = replySize;
+    for (const [at, id] of asked.entries()) {
+      const group = own.get(Number(id));
+      if (!group || room <= 0) continue;
+      const known = knownErasures[at];
+      if (known !== undefined && (group.erasure ?? 0) > (known || 0)) erasures.push(...erasedSince(group, known || 0));
       const after = Number(seen[at]) || 0;
-      if (!group) return [];
-      const erasure = known[at] || 0;
-      if (known[at] !== undefined && (group.erasure ?? 0) > erasure) erasures.push(...erasedSince(group, erasure));
-      if ((group.message ?? 0) <= after) return [];
+      if ((group.message ?? 0) <= after) continue;
       // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
       const news =
         after || group.type === 'C'
@@ -150,62 +165,50 @@ serve(chatService, {
           : newestMessages(caller, group, firstPoll);
       const sent = fitting(news, 1, room);
       for (const { text } of sent) room -= text.length;
-      return sent;
-    });
-    return { messages: found.sort((a, b) => a.id - b.id).map(toWire), erasures };
+      messages.push(...sent);
+    }
+    return { messages: messages.sort((a, b) => a.id - b.id).map(toWire), erasures };
   },
 
-  sendMessages(caller, { texts, groups, files: lists, devices, localIds, addressees }) {
-    if (!texts.length || [groups, lists, devices, localIds, addressees].some(list => list.length !== texts.length))
-      return invalid;
+  sendMessages(caller, sent) {
+    const { texts, groups, files, devices, localIds, addressees } = sent;
+    const isWhole = [groups, files, devices, localIds, addressees].every(list => list.length === texts.length);
+    if (!texts.length || !isWhole) return invalid;
     const drafts: Draft[] = [];
-    for (const [at, text] of texts.entries()) {
-      const group = groupOf(caller, groups[at]);
-      if (!group) return noGroup;
-      const files = ownFiles(caller, lists[at] ?? '');
-      // Students attach nothing, whatever became of it.
-      if (files === undefined) return caller.student ? notAllowed : missingFile;
-      if (!text.trim() && !files) return nothingWritten;
-      const to = given(addressees[at]);
-      const addressee = to === null ? null : membersOf(group, to)[0]?.account;
-      if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
-      const localId = given(localIds[at]);
-      const draft = { group, text, files, addressee, device: devices[at]!, localId: localId === '0' ? null : localId };
-      if (!mayWrite(caller, draft)) return notAllowed;
+    for (const at of texts.keys()) {
+      const draft = readDraft(caller, sent, at);
+      if ('errorCode' in draft) return draft;
       drafts.push(draft);
     }
     const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
+    // Several messages to the same people are told once.
     const told = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
     for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee, true);
     return { ids, id: ids.at(-1)! };
   },
 
   clearGroup(caller, { group }) {
-    erase(group);
+    eraseAll(group);
     notifyGroup(group, caller, null);
     return {};
   },
 
-  deleteMessages(caller, { messages }) {
-    const found = messages
-      .map(messageByKey)
-      // One that somebody else deleted meanwhile is no reason to keep the others.
-      .filter(message => message !== undefined);
-    const groups = [...new Set(found.map(({ group }) => group))].map(id => groupOf(caller, id));
+  deleteMessages(caller, { messages: keys }) {
+    // One that somebody else deleted meanwhile is no reason to keep the others.
+    const messages = keys.map(messageByKey).filter(message => message !== undefined);
+    const groups = [...new Set(messages.map(({ group }) => group))].map(id => groupOf(caller, id));
     if (!groups.every(group => group !== undefined)) return notAllowed;
     for (const group of groups) {
-      erase(
-        group,
-        found.filter(message => message.group === group.id).map(({ id }) => id),
-      );
+      const ids = messages.filter(message => message.group === group.id).map(({ id }) => id);
+      eraseMessages(group, ids);
     }
-    // Cards may show what is gone.
+    // The cards of groups may show what is gone.
     for (const group of groups) notifyGroup(group, caller, null);
     return {};
   },
 
   members(caller, { group }) {
-    const isOpen = callsStudents(caller);
+    const seesAllNumbers = callsStudents(caller);
     return {
       members: membersOf(group).map(member => ({
         id: String(member.person),
@@ -214,31 +217,27 @@ serve(chatService, {
         member: opaque('member', member.account),
         first: member.first_name ?? '',
         last: member.last_name,
-        phone: isOpen || member.role !== 'S' ? member.phone : null,
+        phone: seesAllNumbers || member.role !== 'S' ? member.phone : null,
         role: member.role,
         photo: member.photo,
-        session: text(member.session),
+        session: textOf(member.session),
         starts: member.starts,
         ends: member.ends,
-        section: text(member.section),
-        class: text(member.class),
+        section: textOf(member.section),
+        class: textOf(member.class),
       })),
     };
   },
 
-  colleagues(_, { group }) {
-    // Administrators belong to every group: they are neither added nor removed.
-    const staff = colleaguesOf(group);
-    return {
-      colleagues: staff.map(({ person, first_name, last_name, map }) => ({
-        id: String(person),
-        key: opaque('user', person),
-        name: wholeName(first_name, last_name),
-        membershipId: text(map),
-        membership: map ? opaque('chat member', map) : null,
-      })),
-    };
-  },
+  colleagues: (_, { group }) => ({
+    colleagues: colleaguesOf(group).map(({ person, first_name, last_name, membership }) => ({
+      id: String(person),
+      key: opaque('user', person),
+      name: wholeName(first_name, last_name),
+      membershipId: textOf(membership),
+      membership: membership ? opaque('chat member', membership) : null,
+    })),
+  }),
 
   addMember(_, { person, group }) {
     const account = colleagueOf(group, reveal('user', person));
@@ -248,15 +247,15 @@ serve(chatService, {
     return { membership: opaque('chat member', id) };
   },
 
-  removeMember(caller, { membership }) {
-    const id = reveal('chat member', membership);
-    const found = membershipOf(id);
+  removeMember(caller, { membership: key }) {
+    const id = reveal('chat member', key);
+    const membership = membershipOf(id);
     // Removed already, by somebody else or by a call whose reply was lost.
-    if (!found) return id ? {} : notAllowed;
-    const group = groupOf(caller, found.group);
+    if (!membership) return id ? {} : notAllowed;
+    const group = groupOf(caller, membership.group);
     if (!group) return notAllowed;
-    removeMember(found);
-    groupsChanged(group, found.account);
+    removeMember(membership);
+    groupsChanged(group, membership.account);
     return {};
   },
 
@@ -267,22 +266,22 @@ serve(chatService, {
     };
   },
 
-  giveHomework(caller, { subjectKey, text, group, files, names }) {
+  giveHomework(caller, { subjectKey, text, group, files: ids, names }) {
     if (!isOfClass(group)) return notAllowed;
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: chatCodes.noSubject };
-    if (text.length > 5000) return { errorCode: chatCodes.homeworkTooLong };
-    const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
+    if (text.length > longestHomework) return { errorCode: chatCodes.homeworkTooLong };
+    const attached = ids.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return nothingWritten;
-    const list = ownFiles(caller, toList(attached));
-    if (list === undefined) return missingFile;
-    const id = addHomework(caller, group, subject, text, list);
+    const files = ownFiles(caller, toList(attached));
+    if (files === undefined) return missingFile;
+    const homework = addHomework(caller, group, subject, text, files);
     addFeedItem({
       type: group.type,
-      title: `Homework@${id}`,
+      title: `Homework@${homework}`,
       text: `${subject.name}\n${text}`,
       files: attached,
-      // It follows as a message, which phones show.
+      // The homework follows as a message of the group, which phones show.
       alert: false,
       mailedFrom: group.branch,
       audience: audienceOf(group),

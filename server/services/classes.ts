@@ -4,7 +4,7 @@ import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
-import { groupsOfClass, teachersOf } from '../domain/chat.ts';
+import { groupsOfClass, teachersOf } from '../domain/chat-members.ts';
 import { addClass, addCourse, addSubject, classesIn, sectionsIn, subjectsOf } from '../domain/classes.ts';
 import { keepFolders } from '../domain/drive.ts';
 import { followFile } from '../domain/institutes.ts';

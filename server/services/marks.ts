@@ -2,7 +2,8 @@
 import type { Results } from '../../contract/services/marks.ts';
 import { markService, memberResultService, resultService, toSubjectTexts } from '../../contract/services/marks.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { placeIdOf, studentsOf } from '../domain/chat.ts';
+import { placeIdOf } from '../domain/chat.ts';
+import { studentsOf } from '../domain/chat-members.ts';
 import {
   activeExam,
   bestSums,

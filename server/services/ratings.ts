@@ -1,6 +1,7 @@
 /** Rating the pupils of a class, and the reports that come of it. */
 import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
-import { placeIdOf, studentsOf } from '../domain/chat.ts';
+import { placeIdOf } from '../domain/chat.ts';
+import { studentsOf } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';

@@ -2,7 +2,8 @@
 import { isDay } from '../../contract/dates.ts';
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
+import { classGroupOf, type Group, isPrimary, placeIdOf } from '../domain/chat.ts';
+import { studentsOf } from '../domain/chat-members.ts';
 import { today } from '../domain/clock.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {

@@ -1,0 +1,138 @@
+/** Who is in a group of the chat, and who was added to teach there. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { classGroupOf, type Group, teachersSql } from './chat.ts';
+import type { Named } from './classes.ts';
+import { fullName, wholeName } from './names.ts';
+import { placesOfPupil } from './pupils.ts';
+
+export interface Member {
+  account: number;
+  person: number;
+  phone: string;
+  first_name: string | null;
+  last_name: string | null;
+  role: string;
+  photo: string | null;
+  session: number | null;
+  starts: string | null;
+  ends: string | null;
+  class: number | null;
+  section: number | null;
+}
+/** With those who have gone on to the class of another year: their marks are still written here. */
+const everListedSql = '(select * from enrolment where ended = 0)';
+/** `listedSql`: the table of students that counts; `account`: only this one. */
+const readMembers = (group: Group, listedSql: string, account?: string) =>
+  store.all<Member>(
+    `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
+       y.id session, y.starts, y.ends, e.class, e.section
+     from account a join person p on p.id = a.person
+       left join ${listedSql} e on e.account = a.id and e.class = :class and e.section is :section
+       left join academic_session y on y.id = (select id from running_session where branch = a.branch)
+     where a.branch = :branch and a.active = 1 and a.role <> 'I' and (
+       a.role = 'A' or a.id in (${teachersSql(':id', ':section')})
+       or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))
+       ${account === undefined ? '' : 'and a.id = :account'}
+     order by a.role = 'S', p.first_name, p.last_name, a.id`,
+    {
+      branch: group.branch,
+      id: group.id,
+      kind: group.kind,
+      class: group.class,
+      section: group.section,
+      account: Number(account ?? 0),
+    },
+  );
+/** Everybody in a group, or one of them: staff first, then students, by name. */
+export const membersOf = (group: Group, account?: string) => readMembers(group, 'belongs', account);
+/** The students of a class, by name. */
+export const studentsOf = (group: Group): Named[] =>
+  readMembers(group, everListedSql)
+    .filter(({ role }) => role === 'S')
+    .map(({ account, first_name, last_name, phone }) => ({
+      id: account,
+      name: wholeName(first_name, last_name) || phone,
+    }));
+/** Whether the caller teaches a student in a class. */
+export const teaches = (caller: Caller, student: number, classId: number) =>
+  placesOfPupil(student, classId).some(place => {
+    const group = classGroupOf(caller, place);
+    // Two branches can both have students in a class without sections.
+    return !!group && readMembers(group, everListedSql, String(student)).length > 0;
+  });
+
+const isColleagueSql = "a.active = 1 and a.role not in ('S', 'A', 'I')";
+interface Colleague {
+  person: number;
+  first_name: string | null;
+  last_name: string | null;
+  /** None of those who were not added; 0 of whoever belongs there by a lesson of the batch. */
+  membership: number | null;
+}
+/** The staff of a group's branch without its administrators: those belong to every group, and are never added. */
+export const colleaguesOf = ({ id, branch, section }: Group) =>
+  store.all<Colleague>(
+    `select a.person, p.first_name, p.last_name,
+       case when exists (select 1 from slot where section = :section and teacher = a.id) then 0 else m.id end membership
+     from account a join person p on p.id = a.person
+       left join chat_member m on m.account = a.id and m.chat_group = :id
+     where a.branch = :branch and ${isColleagueSql}
+     order by p.first_name, p.last_name, a.id`,
+    { id, branch, section },
+  );
+/** The account of a colleague in the branch of a group. */
+export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
+  store.one<{ id: number }>(
+    `select a.id from account a where a.person = ? and a.branch = ? and ${isColleagueSql}`,
+    person,
+    branch,
+  )?.id;
+
+/** Answers the membership, also of who was a member before. */
+export function addMember({ id }: Group, account: number) {
+  store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
+  const member = store.one<{ id: number }>(
+    'select id from chat_member where chat_group = ? and account = ?',
+    id,
+    account,
+  )!;
+  return store.isAdding('chat_member', member.id);
+}
+export const membershipOf = (id: string | undefined) =>
+  store.one<{ id: number; group: number; account: number }>(
+    'select id, chat_group "group", account from chat_member where id = ?',
+    id,
+  );
+export const removeMember = ({ id }: { id: number }) => store.run('delete from chat_member where id = ?', id);
+
+/** The groups of a class in the caller's branch: one for each section. */
+export const groupsOfClass = ({ branch }: Caller, { id: classId }: { id: number }) =>
+  store.all<Named>(
+    `select g.id, c.name || coalesce(' ' || s.name, '') name from chat_group g join class c on c.id = g.class
+       left join section s on s.id = g.section where g.branch = ? and g.class = ? order by s.name, g.id`,
+    branch,
+    classId,
+  );
+/** The names of those who were added to a group. */
+export const teachersOf = (group: number) =>
+  store
+    .all<{ name: string }>(
+      `select ${fullName} name from chat_member m join account a on a.id = m.account join person p on p.id = a.person
+       where m.chat_group = ? and a.active = 1 order by name, a.id`,
+      group,
+    )
+    .map(({ name }) => name);
+/** Each class and section is taught by those who taught the one of this name in another academic session. */
+export const takeTeachersAlong = (from: number, to: number) =>
+  store.run(
+    `insert into chat_member(chat_group, account)
+     select n.id, m.account from class c join chat_group g on g.class = c.id left join section s on s.id = g.section
+       join chat_member m on m.chat_group = g.id join account a on a.id = m.account and a.active = 1
+       join class k on k.academic_session = ? and k.name = c.name
+       left join section t on t.class = k.id and t.branch = g.branch and t.name = s.name
+       join chat_group n on n.class = k.id and n.section is t.id and n.branch = g.branch
+     where c.academic_session = ? on conflict do nothing`,
+    to,
+    from,
+  );

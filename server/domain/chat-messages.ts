@@ -1,0 +1,120 @@
+/** The messages of the chat: who sees which, what is new, and what was erased. */
+import type { Erasure } from '../../contract/services/chat.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { Group } from './chat.ts';
+import { now } from './clock.ts';
+import { reveal } from './secrets.ts';
+
+export interface Message {
+  id: number;
+  group: number;
+  sender: number;
+  first_name: string | null;
+  last_name: string | null;
+  role: string;
+  text: string;
+  files: string;
+  addressee: number | null;
+  to_first: string | null;
+  to_last: string | null;
+  time: number;
+  device: string | null;
+  local_id: string | null;
+}
+/** Students see what staff write and what they wrote, but nothing that staff wrote to another member. */
+const studentSeesSql = "(m.sender = :account or (m.role <> 'S' and (m.addressee is null or m.addressee = :account)))";
+const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
+const messagesSql = `
+  select m.id, m.chat_group "group", m.sender, p.first_name, p.last_name, m.role, m.text, m.files, m.addressee,
+    q.first_name to_first, q.last_name to_last, m.time, m.device, m.local_id
+  from chat_message m join account a on a.id = m.sender join person p on p.id = a.person
+    left join account b on b.id = m.addressee left join person q on q.id = b.person`;
+
+/** The newest messages of a group that the caller may see, newest first; with `before` only older ones than that. */
+export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>
+  store.all<Message>(
+    `${messagesSql} where m.chat_group = :group and m.id < :before and ${maySeeSql(caller)} order by m.id desc limit :limit`,
+    { account: caller.account, group: group.id, before, limit },
+  );
+/** What came after a message, oldest first. */
+export const messagesAfter = (caller: Caller, group: Group, after: number, limit: number) =>
+  store.all<Message>(
+    `${messagesSql} where m.chat_group = :group and m.id > :after and ${maySeeSql(caller)} order by m.id limit :limit`,
+    { account: caller.account, group: group.id, after, limit },
+  );
+/** What the cards of groups show: the newest text that the caller may see, and the last erasure. */
+export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
+  new Map(
+    store
+      .all<{ id: number; text: string | null; erased: number | null }>(
+        `select g.id, (select max(id) from chat_erasure where chat_group = g.id) erased, (
+           select m.text from chat_message m where m.chat_group = g.id and ${maySeeSql(caller)} order by m.id desc limit 1) text
+         from chat_group g where g.id in (select cast(value as integer) from json_each(:groups))`,
+        { account: caller.account, groups: JSON.stringify(groups.map(({ id }) => id)) },
+      )
+      .map(card => [card.id, card]),
+  );
+
+export interface Draft {
+  group: Group;
+  text: string;
+  files: string;
+  addressee: number | null;
+  device: string;
+  localId: string | null;
+}
+/** Stores a message once: the same local id of the same sender answers the message that is there. */
+export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
+  const known =
+    localId &&
+    store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
+  if (known) return known.id;
+  return store.add('chat_message', {
+    chat_group: group.id,
+    sender: caller.account,
+    role: caller.role,
+    text,
+    files,
+    addressee,
+    time: now(),
+    device,
+    local_id: localId,
+  });
+}
+
+/** A message that may be erased, and its group. */
+export const messageByKey = (key: string) =>
+  store.one<{ id: number; group: number }>(
+    'select id, chat_group "group" from chat_message where id = ?',
+    reveal('chat message', key),
+  );
+/** Both ends are erased too. */
+function eraseBetween({ id: group }: Group, first: number, last: number) {
+  store.run('delete from chat_message where chat_group = ? and id between ? and ?', group, first, last);
+  store.addWithoutId('chat_erasure', { chat_group: group, first, last });
+}
+export const eraseMessages = (group: Group, messages: readonly number[]) =>
+  store.transaction(() => {
+    for (const id of messages) eraseBetween(group, id, id);
+  });
+export const eraseAll = (group: Group) =>
+  store.transaction(() => {
+    const newest = store.one<{ id: number | null }>(
+      'select max(id) id from chat_message where chat_group = ?',
+      group.id,
+    )?.id;
+    if (!newest) return;
+    // Whoever hears that all are gone needs no earlier word.
+    store.run('delete from chat_erasure where chat_group = ?', group.id);
+    eraseBetween(group, 0, newest);
+  });
+const mostErasures = 500;
+/** What was erased after the last erasure that a device knows of. */
+export const erasedSince = ({ id }: Group, known: number) =>
+  store.all<Erasure>(
+    `select id, chat_group "group", first, last from chat_erasure
+     where chat_group = ? and id > ? order by id limit ${mostErasures}`,
+    id,
+    known,
+  );
