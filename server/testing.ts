@@ -67,16 +67,15 @@ export async function joinSecondBatch() {
   const { id: student, class: course, section: morning } = actAs('9000000010').account;
   const work = office.service(batchService);
   const span = { starts: today(), ends: '2027-03-31', until: '' };
-  await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: '2' });
-  const { batches, teachers, subjects } = await work.batches({ id: course! });
+  await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: 'add' });
+  const { batches, teachers, subjects } = await work.batches({ course: course! });
   const late = batches.find(({ name }) => name === 'Late')!.id;
   const [teacher, subject] = [teachers, subjects].map(
     all => all.find(({ name }) => ['Ravi Sen', 'Physics'].includes(name))!.id,
   );
   await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
-  const place = { place: late, classId: course!, student };
   const paid = { registration: 0, fee: 0, paid: 0, mode: 'B', note: '', first: '', phone: '' };
-  await office.service(enrolmentService).enrol({ ...paid, ...place });
+  await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
   const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
   return { student, course: course!, morning: morning!, late, enrolments };
 }

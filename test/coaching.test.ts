@@ -348,8 +348,8 @@ test('a student of two batches of a course has an attendance in each, and takes 
   const { places } = await omar.service(enrolmentService).places({ list: 'used' });
   const course = places.find(({ className }) => className === 'Science 11')!.classId;
   const span = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
-  await work.saveBatch({ ...span, name: 'Late', id: Number(course), change: '2' });
-  const { batches, teachers, subjects } = await work.batches({ id: course });
+  await work.saveBatch({ ...span, name: 'Late', id: Number(course), change: 'add' });
+  const { batches, teachers, subjects } = await work.batches({ course });
   const late = batches.find(({ name }) => name === 'Late')!.id;
   const idOf = (all: readonly { id: string; name: string }[], wanted: string) =>
     all.find(({ name }) => name === wanted)!.id;

@@ -67,8 +67,8 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   const counter = asha.service(counterService);
   const { people: found } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
   const student = found.find(({ role }) => role === 'S')!.key;
-  const line = (await counter.openFees({ student, class: '' })).lines.find(({ name }) => name === 'Fee 3')!;
-  await counter.deleteCharge({ id: line.id, student, amount: '', type: '', name: '' });
+  const line = (await counter.openFees({ student, classId: '' })).lines.find(({ name }) => name === 'Fee 3')!;
+  await counter.deleteCharge({ charge: line.id, student, amount: '', type: '', name: '' });
   await press('Save');
   await expect(asha.page.getByText('The fees have changed meanwhile.')).toBeVisible();
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);

@@ -32,23 +32,23 @@ export const batchService = service(
   'dwrCoachingOVService',
   {
     /** With the batches come who can teach them, and what. `gone`: is named by earlier lessons alone. */
-    batches: reads('getBatchLst', 'batches', 'id:class $bid $otype', {
+    batches: reads('getBatchLst', 'batches', 'course:class $bid $otype', {
       batches: 'schRes: id name starts ends? students#',
       teachers: 'maxList: id name gone:yes',
       subjects: 'subLst: id name',
     }),
     /** `until`: the last day on which its students may sign in. Weekday 0 is Sunday. */
-    batch: reads('getBatchDtls', 'batches', 'id:batch $otype', {
+    batch: reads('getBatchDtls', 'batches', 'batch:batch $otype', {
       batches: 'schRes: name starts ends? until? admissionFee monthlyFee',
       slots: 'subLst: id weekday subject teacher starts ends?',
       /** The weekday that is shown first. */
       weekday: valued('number', 'freason'),
     }),
-    /** `change`: "1" saves the batch `id`, of which `changed` names the new fields; "2" adds one to the course `id`. */
+    /** `id`: the batch to save, of which `changed` names the new fields, or the course to add one to. */
     saveBatch: sets(
       'updBatchDtls',
       ['batches', 'addBatch'],
-      'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change $oid changed?',
+      'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change:save-1|add-2 $oid changed?',
     ),
     addSlot: adds(
       'addSlot',
@@ -56,7 +56,7 @@ export const batchService = service(
       'weekday:0|1|2|3|4|5|6 subject:subject teacher:teacher batch:batch starts:time ends:time? $otype',
       added,
     ),
-    deleteSlot: takesBack('dltSlot', 'batches', 'id:slot $otype'),
+    deleteSlot: takesBack('dltSlot', 'batches', 'slot:slot $otype'),
   },
   'Orvell',
   'C',

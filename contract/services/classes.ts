@@ -42,6 +42,9 @@ export function masterClassOf(name: string): number {
   );
 }
 
+/** In the place of a class's id, where enquiries about all of them are asked for. */
+export const allClasses = '0';
+
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
   /** `withEnquiries`: each with the number of its open enquiries. */

@@ -1,29 +1,39 @@
 /** People who ask about a place: from the first call until the enquiry is closed. */
 import { adds, type RowOf, reads, service, sets } from '../service.ts';
 
-export const levels = { L: 'Low', M: 'Medium', H: 'High' } as const;
+/** How much somebody wants the place. */
+export const levels = { low: 'Low', medium: 'Medium', high: 'High' } as const;
+export type Level = keyof typeof levels;
+export const levelKind = 'low-L|medium-M|high-H';
+/** Where somebody has heard of the institute. */
 export const sources = {
-  1: 'Reference',
-  2: 'Hoarding',
-  3: 'Pamphlets',
-  4: 'Printed Ad',
-  5: 'Online Ad',
+  reference: 'Reference',
+  hoarding: 'Hoarding',
+  pamphlets: 'Pamphlets',
+  printedAd: 'Printed Ad',
+  onlineAd: 'Online Ad',
 } as const;
+export type Source = keyof typeof sources;
+export const sourceKind = 'reference-1|hoarding-2|pamphlets-3|printedAd-4|onlineAd-5';
 
 export const enquiryService = service('dwrCoachingOVService', {
   /** `phones`: the number, "," and the other one, which can be empty. */
   addEnquiry: adds(
     'addEnq',
     'addEnquiry',
-    'class:class $bid name phones mail address note:text100 level reminder $eovid source $otype',
+    `class:class $bid name phones mail address note:text100 level:${levelKind} reminder $eovid source:${sourceKind} $otype`,
   ),
-  /** `class`: "0" for all. */
-  enquiries: reads('getEnq', 'enquiries', '$bid class $otype', {
-    enquiries: 'schRes: id name phone address state:open-O|closed-C level reminder source other?',
+  /** `classId` can be `allClasses`. */
+  enquiries: reads('getEnq', 'enquiries', '$bid classId $otype', {
+    enquiries: `schRes: id name phone address state:open-O|closed-C level:${levelKind} reminder source:${sourceKind} other?`,
   }),
-  remarks: reads('getEnqRmk', 'enquiries', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
-  /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
-  changeEnquiry: sets('updEnq', 'enquiries', 'id:enquiry name phones address reminder change $otype changed?'),
-  addRemark: adds('addEnqRmk', 'enquiries', 'id:enquiry text:words50 $otype'),
+  remarks: reads('getEnqRmk', 'enquiries', 'enquiry:enquiry $otype', { remarks: 'schRes: text day' }),
+  /** Saves the details, of which `changed` names the new ones, or closes the enquiry. */
+  changeEnquiry: sets(
+    'updEnq',
+    'enquiries',
+    'enquiry:enquiry name phones address reminder change:save-1|close-2 $otype changed?',
+  ),
+  addRemark: adds('addEnqRmk', 'enquiries', 'enquiry:enquiry text:words50 $otype'),
 });
 export type Enquiry = RowOf<typeof enquiryService, 'enquiries', 'enquiries'>;

@@ -3,7 +3,7 @@ import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
 /** `registration` and `fee` are charged, `paid` is received at once by a `mode`; all are rupees. */
-const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 place:batch classId $bid $otype';
+const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
@@ -20,8 +20,12 @@ export const enrolmentService = service(
     admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joining} $eovid`, added),
     /** Answers the id of the enrolment. */
     enrol: adds('addToBatch', 'students', `first phone ${joining} student:student $eovid`, added),
-    /** `change`: "1" takes the student out of the batch, "2" back in. */
-    changeEnrolment: takesBack('removeFrmBatch', 'students', 'id:enrolment change $otype student place $bid'),
+    /** Takes a student out of a batch, or back in. */
+    changeEnrolment: takesBack(
+      'removeFrmBatch',
+      'students',
+      'enrolment:enrolment change:leave-1|return-2 $otype student batch $bid',
+    ),
   },
   'Orvell',
   'C',

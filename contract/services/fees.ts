@@ -20,14 +20,14 @@ export const receiptService = service('dwrFCMService', {
     paid: as<string>(),
     receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt',
   }),
-  receiptLines: reads('getStuReceiptComp', 'student', '$eovid id:receipt $otype', {
+  receiptLines: reads('getStuReceiptComp', 'student', '$eovid receipt:receipt $otype', {
     lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),
 });
 
 const sheet =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
-const newLine = 'names[] components[] days:day[] amounts:paise[] types:C|D[] notes:text30[]';
+const newLine = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 
 export const counterService = service('dwrChatService', {
   /** `cancellable`: `newest` as long as it is that; `stays` says why not; `more` is added to the balance. */
@@ -36,7 +36,7 @@ export const counterService = service('dwrChatService', {
       'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key stays=reason?',
   }),
   /** `settled`: receipts up to this one can't be cancelled any more. */
-  receiptLines: reads('getStuReceiptComp', profile, 'student:student id:receipt $otype', {
+  receiptLines: reads('getStuReceiptComp', profile, 'student:student receipt:receipt $otype', {
     settled: valued('number', 'xi'),
     lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),
@@ -44,14 +44,12 @@ export const counterService = service('dwrChatService', {
   cancelReceipt: takesBack(
     'cancelReceiptN',
     'addFee',
-    'student:student $session class id:receipt paid $bid $hbid $eovid $otype name',
-    {
-      owed: as<string>('dt'),
-    },
+    'student:student $session classId receipt:receipt paid $bid $hbid $eovid $otype name',
+    { owed: as<string>('dt') },
   ),
 
   /** `balance`: what the receipts so far have left open; `key` names it as a line of the next one. */
-  openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student class $session $bid $hbid', {
+  openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
     lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
@@ -62,12 +60,12 @@ export const counterService = service('dwrChatService', {
   addReceipt: adds(
     'createReceiptS',
     'addFee',
-    `${sheet} mode:mode day:day details:text50[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
+    `${sheet} mode:mode day:day details:text50[] classId waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: takesBack(
     'deleteUbTransaction',
     'addFee',
-    'id:charge student:student amount type name $bid $otype $eovid',
+    'charge:charge student:student amount type name $bid $otype $eovid',
   ),
   feeKinds: reads('retrieveFeeComponentList', 'addFee', '$hbid', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
@@ -76,7 +74,7 @@ export const counterService = service('dwrChatService', {
   addCharge: adds(
     'saveDraftS',
     'addFee',
-    `${newLine} student:student $session class billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
+    `${newLine} student:student $session classId billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
     { owed: as<string | undefined>('dt') },
   ),
 });
@@ -102,18 +100,19 @@ export const duesService = service('dwrCoachingOVService', {
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
 
+const bookingType = 'payment-P|charge-D|discount-C';
 /** The counter of a coaching institute books against the balance, without receipts that list every fee. */
 export const accountService = service(
   'dwrCoachingOVService',
   {
     /**
-     * `type`: "P" paid, "D" charged, "C" a discount. `seen` is the balance on which it was based: nothing is booked when
-     * there is another one by now. `dt` is the new balance, also of a refusal.
+     * `seen` is the balance on which an entry was based: nothing is booked when there is another one by now. `owed` is the
+     * new balance, also of a refusal.
      */
     book: does(
       'addFees',
       'addFee',
-      'type:P|D|C mode:mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
+      `type:${bookingType} mode:mode day:day amount:paise note:text50 student:student batch:batch classId phone first $bid $otype $eovid seen?`,
       { owed: as<string>('dt') },
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
@@ -121,7 +120,7 @@ export const accountService = service(
       bookings: `schRes: day type:${chargeType} amount note? mode? receipt?`,
     }),
     /** What came for a batch: in all, and between two days. */
-    collected: reads('getBtchTrans', 'finance', 'place:batch $bid from:day to:day $otype', {
+    collected: reads('getBtchTrans', 'finance', 'batch:batch $bid from:day to:day $otype', {
       total: as<string>('xl'),
       days: 'schRes: day amount',
     }),

@@ -63,9 +63,9 @@ export const paymentService = service('dwrPaymentService', {
       again: true,
     },
   ),
-  cancelPayment: takesBack('deleteTxnA', 'student', 'id:payment $otype'),
+  cancelPayment: takesBack('deleteTxnA', 'student', 'payment:payment $otype'),
   /** "2": asks whether its page can take over. */
-  handOverPayment: reads('updateTxnStatusA', 'student', 'status id:payment $otype'),
+  handOverPayment: reads('updateTxnStatusA', 'student', 'status payment:payment $otype'),
 });
 
 /*

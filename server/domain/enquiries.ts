@@ -1,62 +1,66 @@
 /** Enquiries of a branch with what was said. */
+import { letterOf } from '../../contract/kinds.ts';
+import { allClasses } from '../../contract/services/classes.ts';
+import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
 import { tellOffice } from './news.ts';
 
-export interface Asking {
+/** Who asks, and when to call. */
+export interface EnquiryDetails {
   name: string;
   phone: string;
   alternate: string;
   address: string;
   reminder: string;
 }
-export interface Enquiry extends Asking {
+export interface Enquiry extends EnquiryDetails {
   id: number;
+  /** The letters that travel: `levelKind` and `sourceKind` have their words. */
   level: string;
   source: string;
   open: number;
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
+const columnsOf = ({ name, phone, alternate, address, reminder }: EnquiryDetails) => ({
+  name,
+  phone,
+  alternate,
+  address,
+  reminder,
+});
+
 /** How many that are closed a list still shows. */
 const mostClosed = 300;
 /** Those that are to be reminded of soonest first. Who asked about a class before a new academic session still does. */
-export const enquiriesOf = ({ branch }: Caller, of: string) =>
+export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(
     `select * from (
        select *, row_number() over (partition by open order by id desc) age from enquiry
-       where branch = ? and (? = '0' or class in (
-         select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = ?))) e
+       where branch = :branch and (:classId = '${allClasses}' or class in (
+         select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId))) e
      where open = 1 or age <= ${mostClosed} order by reminder, id`,
-    branch,
-    of,
-    of,
+    { branch, classId },
   );
 
-export const addEnquiry = (
-  caller: Caller,
-  { id }: Named,
-  { name, phone, alternate, address, reminder, level, source, note }: Omit<Enquiry, 'id' | 'open'> & { note: string },
-) =>
+type NewEnquiry = EnquiryDetails & { level: Level; source: Source; note: string };
+export const addEnquiry = (caller: Caller, { id: classId }: Named, { level, source, note, ...details }: NewEnquiry) =>
   store.transaction(() => {
-    const enquiry = store.add('enquiry', {
+    const id = store.add('enquiry', {
+      ...columnsOf(details),
       branch: caller.branch,
-      class: id,
-      name,
-      phone,
-      alternate,
-      address,
-      reminder,
-      level,
-      source,
+      class: classId,
+      level: letterOf(levelKind, level),
+      source: letterOf(sourceKind, source),
     });
-    if (note) addRemark(caller, { id: enquiry }, note);
+    if (note) addRemark(caller, { id }, note);
   });
-export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: Asking) =>
-  store.change('enquiry', id, { name, phone, alternate, address, reminder });
-export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set open = 0 where id = ?', id);
+export const changeEnquiry = ({ id }: Enquiry, details: EnquiryDetails) =>
+  store.change('enquiry', id, columnsOf(details));
+export const closeEnquiry = ({ id }: Enquiry) => store.change('enquiry', id, { open: 0 });
 
 export const remarksOn = ({ id }: Enquiry) =>
   store.all<{ text: string; time: number }>('select text, time from enquiry_remark where enquiry = ? order by id', id);

@@ -124,8 +124,8 @@ test('what happens is told once, to those whom it concerns', async () => {
   assert.equal(new Set(marked).size, marked.length);
 
   setClock(Date.parse(`${today()}T07:00+05:30`) + 86_400_000);
-  const asked = { name: 'Gita', phone: '5550100100', alternate: '', address: '', level: 'M', source: '1', note: '' };
-  addEnquiry(office, ten as never, { ...asked, reminder: today() });
+  const asked = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
+  addEnquiry(office, ten as never, { ...asked, level: 'medium', source: 'reference' });
   assert.deepEqual(await told(remindOfEnquiries), []);
   setClock(Date.parse(`${today()}T08:00+05:30`));
   const reminders = await told(remindOfEnquiries);

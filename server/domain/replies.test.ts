@@ -85,11 +85,11 @@ const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
 test('what a colleague took back since its reply was lost is added anew, and nothing else is', async () => {
   const [asha, isha] = colleagues();
   const student = opaque('member', actAs('9000000005', ({ role }) => role === 'S').account.id);
-  const { lines, balance, key } = await asha.service(counterService).openFees({ student, class: '' });
+  const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
   const receipt = {
     ...{ names: [], days: [], amounts: [], types: [], waived: [], details: [] },
-    ...{ total: '', name: '', sameName: '', class: '', previous: '', payable, paid: String(payable) },
+    ...{ total: '', name: '', sameName: '', classId: '', previous: '', payable, paid: String(payable) },
     ...{ student, lines: [...lines.map(({ key }) => key), key], mode: 'B', day: today() },
   };
   const fair = { name: 'Fair', type: 'E', starts: today(), ends: today(), reach: 'B', audience: 'A' };
@@ -106,7 +106,9 @@ test('what a colleague took back since its reply was lost is added anew, and not
       rows: 'receipt where cancelled = 0',
       add: who => who.service(counterService).addReceipt(receipt),
       takeBack: who =>
-        who.service(counterService).cancelReceipt({ student, class: '', id: newest('receipt'), paid: '', name: '' }),
+        who
+          .service(counterService)
+          .cancelReceipt({ student, classId: '', receipt: newest('receipt'), paid: '', name: '' }),
     },
     {
       rows: 'calendar_entry',

@@ -388,7 +388,7 @@ test('each batch of a course has its own attendance, and who goes to another one
 
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs('9000000009').service(enrolmentService);
-  await office.changeEnrolment({ id, student, place: morning, change: '1' });
+  await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   assert.deepEqual(await letters(), ['---', 'LAX'], 'today was not taken here');
   const { state } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(

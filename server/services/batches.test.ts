@@ -4,6 +4,7 @@ import type { Refused } from '../../client/remote/client.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { chatService } from '../../contract/services/chat.ts';
+import { allClasses } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -44,7 +45,7 @@ test('a new institute teaches its first course and admits its first student with
   const { id: subject } = await own.addSubject({ name: 'Scales', id: course });
 
   const service = paul.service(batchService);
-  const adding = { ...dates, ...fees, name: 'Monday', id: course, change: '2' };
+  const adding = { ...dates, ...fees, name: 'Monday', id: course, change: 'add' };
   for (const wrong of [
     { ends: dayFrom(-1) },
     { name: ' ' },
@@ -59,7 +60,7 @@ test('a new institute teaches its first course and admits its first student with
     );
   await service.saveBatch(adding);
   await assert.rejects(service.saveBatch(adding), refused(activityCodes.duplicate));
-  const { batches, teachers, subjects } = await service.batches({ id: course });
+  const { batches, teachers, subjects } = await service.batches({ course });
   const [{ id: place }] = batches as [(typeof batches)[number]];
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
   const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
@@ -69,7 +70,7 @@ test('a new institute teaches its first course and admits its first student with
   await assert.rejects(own.deleteSubject({ id: subject }), refused(activityCodes.inUse));
   await assert.rejects(own.deleteCourse({ id: course }), refused(activityCodes.inUse));
 
-  const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', place, classId: course };
+  const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch: place, classId: course };
   const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
   await assert.rejects(
     paul.service(enrolmentService).admitStudent({ ...ida, ...paid }),
@@ -88,25 +89,25 @@ test('batches and courses of others are out of reach, and each change asks for i
   const { id } = await batch('Morning');
   const paul = actAs('9000000030').service(batchService);
   const change = { ...dates, ...fees, name: 'Mine' };
-  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: '1' }), refused(commonCodes.notAllowed));
+  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
   const [course] = await courses();
   await assert.rejects(
-    paul.saveBatch({ ...change, id: Number(course!.id), change: '2' }),
+    paul.saveBatch({ ...change, id: Number(course!.id), change: 'add' }),
     refused(commonCodes.notAllowed),
   );
   store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs('9000000002', isCoaching).account.id);
   const ravi = actAs('9000000002', isCoaching).service(batchService);
-  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: '1' }), refused(commonCodes.notAllowed));
-  await ravi.saveBatch({ ...change, id: Number(course!.id), change: '2' });
+  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
+  await ravi.saveBatch({ ...change, id: Number(course!.id), change: 'add' });
 });
 const isCoaching = ({ type }: { type: string }) => type === 'C';
 
 test('two who change the same batch or enquiry lose nothing', async () => {
   const { id } = await batch('Morning');
   const service = omar().service(batchService);
-  const read = async () => (await service.batch({ id })).batches[0]!;
+  const read = async () => (await service.batch({ batch: id })).batches[0]!;
   const { name, starts, ends, until } = await read();
-  const opened = { name, starts, ends, until, admissionFee: 500, monthlyFee: 1800, id: Number(id), change: '1' };
+  const opened = { name, starts, ends, until, admissionFee: 500, monthlyFee: 1800, id: Number(id), change: 'save' };
   await service.saveBatch({ ...opened, monthlyFee: 2000, changed: 'monthlyFee' });
   await service.saveBatch({ ...opened, name: 'Early', changed: 'name' });
   assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
@@ -115,12 +116,12 @@ test('two who change the same batch or enquiry lose nothing', async () => {
   await assert.rejects(service.saveBatch(late), refused(commonCodes.notValid));
 
   const enquiries = omar().service(enquiryService);
-  const find = async () => (await enquiries.enquiries({ class: '0' })).enquiries[0]!;
+  const find = async () => (await enquiries.enquiries({ classId: allClasses })).enquiries[0]!;
   const one = await find();
-  const asked = { id: one.id, name: one.name, phones: one.phone, address: '', reminder: today(), change: '1' };
-  await enquiries.changeEnquiry({ ...asked, phones: `${one.phone},9111111111`, changed: 'alternate' });
-  await enquiries.changeEnquiry({ ...asked, address: 'Mill Lane 4', changed: 'address' });
-  const { other, address, reminder } = (await enquiries.enquiries({ class: '0' })).enquiries.find(
+  const asked = { enquiry: one.id, name: one.name, phones: one.phone, address: '', reminder: today() };
+  await enquiries.changeEnquiry({ ...asked, change: 'save', phones: `${one.phone},9111111111`, changed: 'alternate' });
+  await enquiries.changeEnquiry({ ...asked, change: 'save', address: 'Mill Lane 4', changed: 'address' });
+  const { other, address, reminder } = (await enquiries.enquiries({ classId: allClasses })).enquiries.find(
     ({ id }) => id === one.id,
   )!;
   assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', one.reminder]);
@@ -130,7 +131,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const noon = await batch('Noon');
   const student = lena().account.id;
   const service = omar().service(enrolmentService);
-  const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
+  const joining = { ...paid, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const poll = store.add('poll', { branch: lena().account.branch, class: lena().account.class, text: 'Which day?' });
   store.addWithoutId('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
   const { id: enrolment } = await service.enrol(joining);
@@ -154,8 +155,8 @@ test('a student in two batches has the groups, lessons and notices of both, unti
     addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
 
-  const leave = { id: enrolment, student, place: noon.id };
-  await service.changeEnrolment({ ...leave, change: '1' });
+  const leave = { enrolment, student, batch: noon.id };
+  await service.changeEnrolment({ ...leave, change: 'leave' });
   assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, charged: true, asked: 1 });
   const { enrolments } = await omar().service(peopleService).details({ role: 'S', id: student });
   assert.deepEqual(
@@ -165,7 +166,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       ['Noon', true],
     ],
   );
-  await service.changeEnrolment({ ...leave, change: '2' });
+  await service.changeEnrolment({ ...leave, change: 'return' });
   assert.equal((await seen()).told, 2);
 });
 
@@ -173,7 +174,7 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   const { id, classId } = await batch('Noon');
   const ravi = actAs('9000000002', isCoaching);
   const office = omar().service(batchService);
-  const { subjects, teachers } = await office.batches({ id: classId });
+  const { subjects, teachers } = await office.batches({ course: classId });
   const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
   const lesson = { batch: id, subject: subjects[0]!.id, teacher, starts: '17:00', ends: '' };
   const chat = ravi.service(chatService);
@@ -187,14 +188,15 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   const { colleagues } = await omar().service(chatService).colleagues({ branch: '', group: key, type: 'C' });
   const known = colleagues.find(({ name }) => name === 'Ravi Sen')!;
   assert.deepEqual([known.membershipId, known.membership], ['0', null]);
-  await office.deleteSlot({ id: slots[0]! });
+  await office.deleteSlot({ slot: slots[0]! });
   assert.ok(await group());
-  await office.deleteSlot({ id: slots[1]! });
+  await office.deleteSlot({ slot: slots[1]! });
   assert.equal(await group(), undefined);
 
   // Who has left the institute is still named by a lesson, and can be given no other one.
   await office.addSlot({ ...lesson, weekday: '1' });
-  const isGone = async () => (await office.batches({ id: classId })).teachers.find(({ id }) => id === teacher)?.gone;
+  const isGone = async () =>
+    (await office.batches({ course: classId })).teachers.find(({ id }) => id === teacher)?.gone;
   assert.equal(await isGone(), false);
   store.run('update account set active = 0 where id = ?', teacher);
   assert.equal(await isGone(), true);
@@ -209,19 +211,22 @@ test('payments, charges and discounts change the balance, and a batch knows what
     return students.find(({ name }) => name === 'Lena Voss')!;
   };
   const { student } = await balance();
-  const collected = () => service.collected({ place: morning.id, from: today(), to: today() });
+  const collected = () => service.collected({ batch: morning.id, from: today(), to: today() });
   const before = await collected();
-  const booking = { mode: 'B', day: today(), note: '', student, place: morning.id, classId: '', phone: '', first: '' };
+  const booking = { mode: 'B', day: today(), note: '', student, batch: morning.id, classId: '', phone: '', first: '' };
   for (const [type, amount, left] of [
-    ['P', 500, '1300'],
-    ['D', 300, '1600'],
-    ['C', 100.5, '1499.50'],
+    ['payment', 500, '1300'],
+    ['charge', 300, '1600'],
+    ['discount', 100.5, '1499.50'],
   ] as const) {
     await service.book({ ...booking, type, amount });
     assert.equal((await balance()).balance, left);
   }
   for (const wrong of [{ amount: 0 }, { amount: -5 }, { type: 'X' }, { mode: 'Z' }, { day: '' }])
-    await assert.rejects(service.book({ ...booking, type: 'P', amount: 1, ...wrong }), refused(commonCodes.notValid));
+    await assert.rejects(
+      service.book({ ...booking, type: 'payment', amount: 1, ...wrong }),
+      refused(commonCodes.notValid),
+    );
   assert.equal(Number((await collected()).total), Number(before.total) + 500);
   const { bookings } = await service.bookings({ student });
   const sum = bookings.reduce((total, { type, amount }) => total + (type === 'debit' ? 1 : -1) * Number(amount), 0);
@@ -229,23 +234,23 @@ test('payments, charges and discounts change the balance, and a batch knows what
 });
 
 test('two counters take a debt once, and a second try with another remark books nothing', async () => {
-  const { id: place } = await batch('Morning');
+  const { id: morning } = await batch('Morning');
   const student = lena().account.id;
   const counters = [omar(), omar()].map(one => one.service(accountService));
   const paying = {
-    type: 'P',
+    type: 'payment',
     mode: 'B',
     day: today(),
     amount: 1000,
     student,
-    place,
+    batch: morning,
     classId: '',
     phone: '',
     first: '',
   };
   const entry = { ...paying, note: 'First half', seen: '1800' };
   assert.equal((await counters[0]!.book(entry)).owed, '800');
-  for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'D' }]) {
+  for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'charge' }]) {
     await assert.rejects(counters[1]!.book(again), error => {
       assert.deepEqual([(error as Refused).code, (error as Refused).reply.owed], [2000, '800']);
       return true;
@@ -260,37 +265,37 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const student = lena().account.id;
   const office = omar();
   const account = office.service(accountService);
-  const total = async ({ id: place }: { id: string }) =>
-    Number((await account.collected({ place, from: today(), to: today() })).total);
+  const total = async ({ id: batch }: { id: string }) =>
+    Number((await account.collected({ batch, from: today(), to: today() })).total);
   const before = [await total(morning), await total(noon)];
   const came = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
-  const joining = { ...paid, paid: 0, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
+  const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
   // At one list the whole balance is taken: 1800 of it is owed for the other batch.
   const booking = { mode: 'B', day: today(), note: '', student, classId: '', phone: '', first: '' };
-  await account.book({ ...booking, type: 'P', amount: 2000, place: noon.id });
+  await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
   assert.deepEqual(await came(), [299.5, 1700.5]);
-  await account.book({ ...booking, type: 'D', amount: 100, place: noon.id });
-  await office.service(enrolmentService).changeEnrolment({ id, student, place: noon.id, change: '1' });
+  await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
+  await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: noon.id, change: 'leave' });
   takePayment(openPayment(Number(student), null)!);
   assert.deepEqual(await came(), [1800, 1800.5]);
 
   // The cash book was cleared: a wrong payment is still cancelled where the fee is received, the bank's money never.
-  await account.book({ ...booking, type: 'P', amount: 70, place: morning.id });
+  await account.book({ ...booking, type: 'payment', amount: 70, batch: morning.id });
   store.run('delete from ledger');
   const payments = (await account.bookings({ student })).bookings.filter(({ mode }) => mode);
   const { receipt } = payments.find(({ amount }) => amount === '70')!;
   assert.equal(payments.find(({ mode }) => mode === 'O')!.receipt, null);
-  const cancelling = { student, class: '', id: receipt, paid: '', name: '' };
+  const cancelling = { student, classId: '', receipt, paid: '', name: '' };
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await came(), [1800, 1800.5]);
 
   // Who comes back to a batch that was joined before another one is charged for that.
   const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
   for (const { id, place } of enrolments)
-    await office.service(enrolmentService).changeEnrolment({ id, student, place, change: '1' });
-  for (const { id: place, classId } of [noon, morning])
-    await office.service(enrolmentService).enrol({ ...joining, place, classId });
+    await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
+  for (const { id: batch, classId } of [noon, morning])
+    await office.service(enrolmentService).enrol({ ...joining, batch, classId });
   takePayment(openPayment(Number(student), null)!);
   assert.deepEqual(await came(), [3500.5, 3501]);
 });
@@ -300,7 +305,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const office = omar();
   const student = lena().account.id;
   const [enrolment] = (await office.service(peopleService).details({ role: 'S', id: student })).enrolments;
-  const leave = { id: enrolment!.id, student, place: morning.id, change: '1' };
+  const leave = { enrolment: enrolment!.id, student, batch: morning.id, change: 'leave' } as const;
   await office.service(enrolmentService).changeEnrolment(leave);
 
   const dues = office.service(duesService);
@@ -313,7 +318,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
 
-  const paying = { type: 'P', mode: 'B', day: today(), amount: 1800, note: '', student, place: morning.id };
+  const paying = { type: 'payment', mode: 'B', day: today(), amount: 1800, note: '', student, batch: morning.id };
   await office.service(accountService).book({ ...paying, classId: '', phone: '', first: '' });
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
@@ -325,7 +330,7 @@ test('who has left every batch is no student any more, but stays to be found unt
     last: 'Voss',
     phones: '9000000010',
     mail: 'lena@example.org',
-    place: noon.id,
+    batch: noon.id,
     classId: noon.classId,
   });
   assert.equal(String(admitted), student);
@@ -334,7 +339,7 @@ test('who has left every batch is no student any more, but stays to be found unt
 });
 
 test('a fee that was booked wrongly is cancelled in the cash book, money from the bank is not', async () => {
-  const { id: place } = await batch('Morning');
+  const { id: morning } = await batch('Morning');
   const student = lena().account.id;
   const office = omar();
   const range = {
@@ -349,7 +354,17 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;
   const balance = () => balanceOf(Number(student));
   const before = balance();
-  const paying = { type: 'P', mode: 'B', day: today(), note: '', student, place, classId: '', phone: '', first: '' };
+  const paying = {
+    type: 'payment',
+    mode: 'B',
+    day: today(),
+    note: '',
+    student,
+    batch: morning,
+    classId: '',
+    phone: '',
+    first: '',
+  };
   await office.service(accountService).book({ ...paying, amount: 1000 });
   const wrong = await newest();
   // A later payment does not hold it.
@@ -381,7 +396,7 @@ test('who may sign in until a day can be in another batch that goes on', async (
   );
   await omar()
     .service(enrolmentService)
-    .enrol({ ...paid, first: '', phone: '', place: noon.id, classId: '', student });
+    .enrol({ ...paid, first: '', phone: '', batch: noon.id, classId: '', student });
   assert.equal(open(), 1);
 });
 

@@ -21,19 +21,19 @@ import { weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
 serve(batchService, {
-  batches: (caller, { id: course }) => ({
+  batches: (caller, { course }) => ({
     batches: batchesOf(caller, course),
     teachers: teachersOf(caller, course),
     subjects: subjectsOf(course),
   }),
-  batch: (_, { id: batch }) => ({
+  batch: (_, { batch }) => ({
     batches: [{ ...batch, admissionFee: rupees(batch.admissionFee), monthlyFee: rupees(batch.monthlyFee) }],
     slots: slotsIn(batch),
     weekday: weekdayOf(today()),
   }),
 
   saveBatch(caller, { id, change, changed, until, ...sent }) {
-    const adds = change === '2';
+    const adds = change === 'add';
     if (!holds(caller, adds ? 'addBatch' : 'batches')) return notAllowed;
     const batch = adds ? undefined : batchOf(caller, id);
     const course = adds ? classOf(caller, String(id))?.id : batch?.class;
@@ -51,7 +51,7 @@ serve(batchService, {
     groupsChanged(caller, teacher.id);
     return { id };
   },
-  deleteSlot(caller, { id: slot }) {
+  deleteSlot(caller, { slot }) {
     removeSlot(slot);
     groupsChanged(caller, slot.teacher);
     return {};

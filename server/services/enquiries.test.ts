@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
-import { classService } from '../../contract/services/classes.ts';
+import { allClasses, classService } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
@@ -11,9 +11,9 @@ before(openDemo);
 
 test('an enquiry needs a name, a number and a day to call', async () => {
   const enquiries = actAs('9000000001').service(enquiryService);
-  const of = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
+  const wanted = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
   const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
-  const sent = { class: of, level: 'H', source: '2', ...asked };
+  const sent = { class: wanted, level: 'high', source: 'hoarding', ...asked };
   for (const wrong of [{ name: 'R2' }, { phones: '555' }, { reminder: '' }, { level: 'X' }])
     await assert.rejects(
       enquiries.addEnquiry({ ...sent, ...wrong }),
@@ -21,11 +21,18 @@ test('an enquiry needs a name, a number and a day to call', async () => {
       JSON.stringify(wrong),
     );
   await enquiries.addEnquiry(sent);
-  const found = (await enquiries.enquiries({ class: of })).enquiries.find(({ name }) => name === asked.name)!;
-  await enquiries.changeEnquiry({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
+  const found = (await enquiries.enquiries({ classId: wanted })).enquiries.find(({ name }) => name === asked.name)!;
+  await enquiries.changeEnquiry({
+    enquiry: found.id,
+    name: '',
+    phones: '',
+    address: '',
+    reminder: '',
+    change: 'close',
+  });
   // Who has it open still can't change what is closed.
   await assert.rejects(
-    enquiries.changeEnquiry({ ...asked, id: found.id, change: '1' }),
+    enquiries.changeEnquiry({ ...asked, enquiry: found.id, change: 'save' }),
     refused(commonCodes.withReason),
   );
 });
@@ -33,13 +40,13 @@ test('an enquiry needs a name, a number and a day to call', async () => {
 test('who asked before a new academic session is found under the class of the same name', async () => {
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
   const asha = actAs('9000000001', undefined, { session: String(session) });
-  const enquiries = async (of: string) =>
-    (await asha.service(enquiryService).enquiries({ class: of })).enquiries.filter(({ state }) => state === 'open')
+  const countOpen = async (classId: string) =>
+    (await asha.service(enquiryService).enquiries({ classId })).enquiries.filter(({ state }) => state === 'open')
       .length;
   const classes = (await asha.service(classService).classes({ list: 'withEnquiries' })).classes;
   assert.equal(
     classes.reduce((sum, one) => sum + Number(one.enquiries), 0),
-    await enquiries('0'),
+    await countOpen(allClasses),
   );
-  for (const one of classes) assert.equal(Number(one.enquiries), await enquiries(one.id));
+  for (const one of classes) assert.equal(Number(one.enquiries), await countOpen(one.id));
 });

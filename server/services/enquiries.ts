@@ -1,19 +1,21 @@
 /** Enquiries: what was typed is checked here. */
 import { isDay } from '../../contract/dates.ts';
+import { wordOf } from '../../contract/kinds.ts';
 import { isName } from '../../contract/names.ts';
-import { isPhone, phoneNumber } from '../../contract/phones.ts';
-import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
+import { isPhone } from '../../contract/phones.ts';
+import { enquiryService, levelKind, sourceKind } from '../../contract/services/enquiries.ts';
 import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
+import { withPhones } from '../domain/people.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 const closed = refuse('This enquiry has been closed meanwhile.');
 
-/** Nothing when something can't be right. */
-function read(sent: { name: string; phones: string; address: string; reminder: string }) {
-  const [phone = '', alternate = ''] = sent.phones.split(',').map(phoneNumber);
+/** Answers nothing when something can't be right. */
+function readDetails(sent: { name: string; phones: string; address: string; reminder: string }) {
+  const { phone, other: alternate } = withPhones(sent);
   const name = sent.name.trim();
   const address = sent.address.trim();
   const reminder = sent.reminder.trim();
@@ -23,34 +25,39 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 
 serve(enquiryService, {
   addEnquiry(caller, { class: wanted, note, level, source, ...sent }) {
-    const asking = read(sent);
-    if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source)) return invalid;
-    addEnquiry(caller, wanted, { ...asking, level, source, note });
+    const details = readDetails(sent);
+    if (!details) return invalid;
+    addEnquiry(caller, wanted, { ...details, level, source, note });
     return {};
   },
-  enquiries: (caller, { class: classId }) => ({
-    enquiries: enquiriesOf(caller, classId).map(({ open, alternate, reminder, ...rest }) => ({
-      ...rest,
-      state: open ? 'open' : 'closed',
-      reminder: `${reminder} 00:00:00`,
+  enquiries: (caller, { classId }) => ({
+    enquiries: enquiriesOf(caller, classId).map(({ id, name, phone, alternate, address, ...enquiry }) => ({
+      id,
+      name,
+      phone,
+      address,
+      state: enquiry.open ? 'open' : 'closed',
+      level: wordOf(levelKind, enquiry.level),
+      reminder: `${enquiry.reminder} 00:00:00`,
+      source: wordOf(sourceKind, enquiry.source),
       other: alternate,
     })),
   }),
-  remarks: (_, { id: enquiry }) => ({
+  remarks: (_, { enquiry }) => ({
     remarks: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
   }),
-  changeEnquiry(_, { id: enquiry, change, changed, ...sent }) {
-    if (change === '2') {
+  changeEnquiry(_, { enquiry, change, changed, ...sent }) {
+    if (change === 'close') {
       closeEnquiry(enquiry);
       return {};
     }
     if (!enquiry.open) return closed;
-    const asking = read(sent);
-    if (!asking) return invalid;
-    changeEnquiry(enquiry, withChanges(enquiry, asking, changed));
+    const details = readDetails(sent);
+    if (!details) return invalid;
+    changeEnquiry(enquiry, withChanges(enquiry, details, changed));
     return {};
   },
-  addRemark(caller, { id: enquiry, text }) {
+  addRemark(caller, { enquiry, text }) {
     addRemark(caller, enquiry, text);
     return {};
   },

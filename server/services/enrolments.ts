@@ -18,13 +18,13 @@ serve(enrolmentService, {
     })),
   }),
 
-  admitStudent(caller, { place: batch, first, last, phones, mail, ...fees }) {
+  admitStudent(caller, { batch, first, last, phones, mail, ...fees }) {
     const entered = trimmed(withPhones({ first, last, phones, mail }));
     return isRight(entered) ? idOr(admitTo(caller, batch, entered, fees)) : invalid;
   },
-  enrol: (caller, { place: batch, student, ...fees }) => idOr(join(caller, student.id, batch, fees)),
-  changeEnrolment(_, { id: enrolment, change }) {
-    endEnrolment(enrolment, change === '1');
+  enrol: (caller, { batch, student, ...fees }) => idOr(join(caller, student.id, batch, fees)),
+  changeEnrolment(_, { enrolment, change }) {
+    endEnrolment(enrolment, change === 'leave');
     return {};
   },
 });

@@ -23,7 +23,7 @@ const keyOf = (phone: string) => opaque('member', idOf(phone));
 
 /** The receipt that the counter would send for all open fees. */
 async function receiptFor(student: string, paid: string, change = {}) {
-  const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, class: '' });
+  const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, classId: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
   return {
     names: [],
@@ -34,7 +34,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
     total,
     name: '',
     sameName: '',
-    class: '',
+    classId: '',
     student,
     paid,
     lines: [...lines.map(({ key }) => key), carried],
@@ -60,13 +60,13 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
   await counter.addReceipt(receipt);
   // The same fees again, from another window.
   await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(commonCodes.withReason));
-  const removal = { id: String(line!.id), student, amount: '', type: '', name: '' };
+  const removal = { charge: line!.id, student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
   // A charge whose answer was lost comes again with another remark: it was based on an older balance.
   const { kinds } = await counter.feeKinds();
-  const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
-  const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: false, draft: true, seen: '7500' };
+  const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
+  const draft = { ...late, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
   await assert.rejects(counter.addCharge(draft), refused(commonCodes.withReason));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
@@ -74,10 +74,10 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
     .receipts();
   assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
   const { id } = (await counter.receipts({ student })).receipts[0]!;
-  const { owed } = await counter.cancelReceipt({ student, class: '', id, paid: '0', name: '' });
+  const { owed } = await counter.cancelReceipt({ student, classId: '', receipt: id, paid: '0', name: '' });
   assert.equal(owed, '7500');
   await assert.rejects(
-    counter.cancelReceipt({ student, class: '', id, paid: '0', name: 'x' }),
+    counter.cancelReceipt({ student, classId: '', receipt: id, paid: '0', name: 'x' }),
     refused(commonCodes.withReason),
   );
 });
@@ -161,10 +161,10 @@ test('money is booked from the beginning of the academic session before until to
 
   const student = keyOf('9000000005');
   const { kinds } = await office().service(counterService).feeKinds();
-  const line = { components: [kinds[0]!.key], student, class: '', billed: false, draft: true };
+  const line = { components: [kinds[0]!.key], student, classId: '', billed: false, draft: true };
   const tomorrow = new Date(Date.parse(today()) + 86_400_000).toISOString().slice(0, 10);
   for (const day of ['2016-04-01', tomorrow]) {
-    const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['D'], notes: [''], none: [] };
+    const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
     for (const call of [
       office().service(ledgerService).addBooking({ mode: 'B', day, amount: '5', note: 'Books', type: 'earning' }),
       office()
@@ -188,11 +188,11 @@ test('a payment is for what the student owes, whatever the page names', async ()
   const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
   assert.equal(details.total, '1800');
   await assert.rejects(
-    actAs('9000000003').service(paymentService).cancelPayment({ id: details.id }),
+    actAs('9000000003').service(paymentService).cancelPayment({ payment: details.id }),
     refused(commonCodes.notAllowed),
   );
   // Its page may never have opened, though the answer said that it can.
-  await lena.handOverPayment({ status: '2', id: details.id });
-  await lena.cancelPayment({ id: details.id });
-  await assert.rejects(lena.handOverPayment({ status: '2', id: details.id }), refused(commonCodes.withReason));
+  await lena.handOverPayment({ status: '2', payment: details.id });
+  await lena.cancelPayment({ payment: details.id });
+  await assert.rejects(lena.handOverPayment({ status: '2', payment: details.id }), refused(commonCodes.withReason));
 });

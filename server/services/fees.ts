@@ -75,7 +75,7 @@ serve(receiptService, {
     const paid = sumOf(receipts);
     return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(listed) };
   },
-  receiptLines: (_, { id: receipt }) => ({ lines: linesOf(receipt) }),
+  receiptLines: (_, { receipt }) => ({ lines: linesOf(receipt) }),
 });
 
 serve(counterService, {
@@ -88,13 +88,13 @@ serve(counterService, {
     })),
   }),
 
-  receiptLines(_, { student, id: receipt }) {
+  receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
     const fixed = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
     return { settled: fixed?.id ?? 0, lines: linesOf(receipt) };
   },
 
-  cancelReceipt(_, { student, id: receipt }) {
+  cancelReceipt(_, { student, receipt }) {
     if (receipt.account !== student.id) return notAllowed;
     const reason = cancelReceipt(receipt);
     if (reason) return refuse(reason);
@@ -132,10 +132,9 @@ serve(counterService, {
     return {};
   },
 
-  deleteCharge(_, { id: line, student }) {
-    if (line.account !== student.id) return notAllowed;
-    if (!removeCharge(line)) return changed;
-    return {};
+  deleteCharge(_, { charge, student }) {
+    if (charge.account !== student.id) return notAllowed;
+    return removeCharge(charge) ? {} : changed;
   },
 
   banks: ({ organisation }) => ({ banks: [...rulesOf(organisation).banks, 'Other Bank'].map(name => ({ name })) }),
@@ -153,7 +152,7 @@ serve(counterService, {
     if (!component || !amount || another || !day || !type) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
     if (refusal) return refusal;
-    const sum = type === 'C' ? -amount : amount;
+    const sum = type === 'credit' ? -amount : amount;
     charge(student.id, { name: component.name, about: note, day, amount: sum });
     return {};
   },
@@ -194,15 +193,16 @@ serve(duesService, {
 });
 
 serve(accountService, {
-  book(caller, { type, mode, day, amount, note, student, place: batch, seen }) {
-    const section = batch.id;
+  book(caller, { type, mode, day, amount, note, student, batch, seen }) {
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
     if (refusal) return refusal;
-    if (type === 'P') {
+    if (type === 'payment') {
       const charges = openCharges(student.id);
-      receive(student.id, { mode, amount, day, charges, note, batch: section, author: caller.account });
-    } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount, section });
-    else charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
+      receive(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
+    }
+    if (type === 'charge') charge(student.id, { name: 'Fee', about: note, day, amount, section: batch.id });
+    if (type === 'discount')
+      charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section: batch.id });
     return { owed: rupees(balanceOf(student.id)) };
   },
   bookings: (_, { student }) => ({
@@ -213,7 +213,7 @@ serve(accountService, {
       amount: size(amount),
     })),
   }),
-  collected(_, { place: batch, from, to }) {
+  collected(_, { batch, from, to }) {
     return {
       total: rupees(totalFor(batch)),
       days: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),

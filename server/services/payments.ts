@@ -56,12 +56,12 @@ serve(paymentService, {
       note7: '',
     };
   },
-  handOverPayment(_, { status, id: payment }) {
+  handOverPayment(_, { status, payment }) {
     if (status !== '2') return invalid;
     if (payment.receipt) return paid;
     return isWanted(payment) ? {} : unwanted;
   },
-  cancelPayment(_, { id: payment }) {
+  cancelPayment(_, { payment }) {
     if (payment.receipt) return paid;
     cancelPayment(payment);
     return {};

@@ -369,7 +369,7 @@ test('a test that both of her batches have is one test for a student, and the re
   // Whoever leaves the batch in which it was taken has it all the same, and is ranked in the other one.
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs('9000000009').service(enrolmentService);
-  await office.changeEnrolment({ id, student, place: morning, change: '1' });
+  await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   const [left, ...more] = await own();
   assert.deepEqual([!!(left as GivenTest).submitted, more], [true, []]);
   assert.deepEqual([await marks(lena, left!.key), await marks(staff, first)], [1, undefined]);

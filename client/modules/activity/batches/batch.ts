@@ -56,7 +56,7 @@ export function addBatch({ id, name }: Class) {
       title: `Add Batch - ${name}`,
       form: newBatch,
       async save(entered) {
-        const batch = { ...feesIn(entered), id: Number(id), change: '2', changed: '' };
+        const batch = { ...feesIn(entered), id: Number(id), change: 'add', changed: '' };
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { done: texts.added });
         if (saved) void refreshInstitute();
@@ -99,7 +99,7 @@ function createLessons(batch: string, { teachers, subjects }: Listing, today: nu
   }
   async function remove(slot: Slot) {
     const about = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
-    if ((await askSure(about, true)) && (await ask(server.deleteSlot({ id: slot.id })))) slots.remove(slot);
+    if ((await askSure(about, true)) && (await ask(server.deleteSlot({ slot: slot.id })))) slots.remove(slot);
   }
   function slotRow(slot: Slot) {
     const subject = nameIn(subjects, slot.subject);
@@ -132,7 +132,7 @@ function createLessons(batch: string, { teachers, subjects }: Listing, today: nu
 }
 
 export async function openBatch({ id }: { id: string }, choices: Listing) {
-  const reply = await ask(server.batch({ id }), { cover: true });
+  const reply = await ask(server.batch({ batch: id }), { cover: true });
   const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;
   const { ends, until, ...rest } = batch;
@@ -147,7 +147,7 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
     beside: [lessons.form],
     edits: true,
     async save(entered) {
-      const call = server.saveBatch({ ...feesIn(entered), id: Number(id), change: '1', changed: form.changed() });
+      const call = server.saveBatch({ ...feesIn(entered), id: Number(id), change: 'save', changed: form.changed() });
       const saved = await ask(call, { done: texts.updated });
       if (saved) void refreshInstitute();
       return saved;

@@ -41,7 +41,7 @@ const columnsOf = (tab: string) => ({
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
   const read = async () => {
-    const found = await ask(server.batches({ id: course.id }), { cover: true });
+    const found = await ask(server.batches({ course: course.id }), { cover: true });
     choices = found ?? choices;
     return found?.batches;
   };

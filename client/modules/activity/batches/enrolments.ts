@@ -43,7 +43,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
           form,
           async save(entered) {
             const { first } = splitName(name);
-            const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student }, form);
+            const call = server.enrol({ ...toFees(entered), first, phone, batch: place, classId, student }, form);
             const saved = await ask(call, { done: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
@@ -68,7 +68,12 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
   const { id, place } = enrolment;
   const leaves = !enrolment.ended;
   if (!(await askSure(`${changeOf(enrolment)}: ${student.name}`))) return;
-  const call = server.changeEnrolment({ id, change: leaves ? '1' : '2', student: student.id, place });
+  const call = server.changeEnrolment({
+    enrolment: id,
+    change: leaves ? 'leave' : 'return',
+    student: student.id,
+    batch: place,
+  });
   if (!(await ask(call))) return;
   enrolments.change(enrolment, { ended: leaves });
   changed(place, leaves);

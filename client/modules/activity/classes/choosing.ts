@@ -1,6 +1,6 @@
 /** The classes of the session on view, or a coaching institute's courses: the way to whatever is done for one of them. */
 import { courseService } from '../../../../contract/services/batches.ts';
-import { classService } from '../../../../contract/services/classes.ts';
+import { allClasses, classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -49,7 +49,7 @@ async function read(list: List) {
   const found = await readClasses(list);
   if (!found || list !== 'withEnquiries') return found;
   const total = found.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
-  return [{ id: '0', name: `All ${words.one}s`, enquiries: total }, ...found];
+  return [{ id: allClasses, name: `All ${words.one}s`, enquiries: total }, ...found];
 }
 
 /** The way to the first one, for whoever may add it. */

@@ -23,14 +23,23 @@ export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', ru
 
 const form = createForm([
   ...who,
-  { name: 'level', label: 'Interest Level', kind: 'choice', start: 'M', stays: true, options: labelled(levels) },
+  {
+    name: 'level',
+    label: 'Interest Level',
+    kind: 'choice',
+    start: 'medium',
+    stays: true,
+    options: labelled(levels),
+    formerValues: { L: 'low', M: 'medium', H: 'high' },
+  },
   {
     name: 'source',
     label: 'Source',
     kind: 'choice',
-    start: '1',
+    start: 'reference',
     stays: true,
-    options: labelled({ ...sources, 3: 'Phamphlets' }),
+    options: labelled({ ...sources, pamphlets: 'Phamphlets' }),
+    formerValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
   },
   reminder,
   { name: 'note', label: 'Remark', rule: text(0, 100) },

@@ -24,7 +24,7 @@ const server = serviceOf(enquiryService);
 
 const isOpen = ({ state }: Enquiry) => state === 'open';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
-const levelOf = ({ level }: Enquiry) => levels[level as keyof typeof levels];
+const levelOf = ({ level }: Enquiry) => levels[level];
 
 /** Red once the day is over. */
 function due({ reminder }: Enquiry) {
@@ -42,7 +42,7 @@ const enquiries = createRecords<Enquiry>();
 export const showEnquiries = () =>
   chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showThose);
 async function showThose({ id }: Class) {
-  const read = async () => (await ask(server.enquiries({ class: id }), { cover: true }))?.enquiries;
+  const read = async () => (await ask(server.enquiries({ classId: id }), { cover: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
   function writeToListed() {
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
@@ -84,7 +84,7 @@ function createRemarks(
   async function add() {
     if (!form.isValid()) return;
     const { text } = form.read();
-    const call = server.addRemark({ id, text }, form);
+    const call = server.addRemark({ enquiry: id, text }, form);
     if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
     form.reset({ text });
     state.all = [...state.all, { text, day: '' }];
@@ -102,7 +102,7 @@ function createRemarks(
 
 async function open(enquiry: Enquiry) {
   const { id, name, phone, other, address, source, reminder: day } = enquiry;
-  const reply = await ask(server.remarks({ id }), { cover: true });
+  const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
   enquiries.open(enquiry);
   const current = enquiries.follow(enquiry);
@@ -121,7 +121,7 @@ async function open(enquiry: Enquiry) {
     other: other ?? '',
     reminder: day.slice(0, 10),
     level: levelOf(enquiry),
-    source: sources[source as unknown as keyof typeof sources],
+    source: sources[source],
   });
   // A number that was corrected just now is the one to write to.
   const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
@@ -131,7 +131,14 @@ async function open(enquiry: Enquiry) {
     if (!(await askSure(`Close: ${saved.name}`))) return;
     // A last remark that was written and not sent would be gone.
     if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
-    const call = server.changeEnquiry({ id, name: '', phones: '', address: '', reminder: '', change: '2' });
+    const call = server.changeEnquiry({
+      enquiry: id,
+      name: '',
+      phones: '',
+      address: '',
+      reminder: '',
+      change: 'close',
+    });
     if (!(await ask(call))) return;
     // It goes to the end of the closed ones.
     enquiries.remove(saved);
@@ -149,7 +156,7 @@ async function open(enquiry: Enquiry) {
       // The server has another name for the second number.
       const changed = form.changed().replace('other', 'alternate');
       const phones = `${phone},${other}`;
-      const call = server.changeEnquiry({ id, name, phones, address, reminder, change: '1', changed });
+      const call = server.changeEnquiry({ enquiry: id, name, phones, address, reminder, change: 'save', changed });
       return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
     },
   });

@@ -1,10 +1,9 @@
 /** Books a payment, a charge or a discount against the balance of a coaching student, and shows what made it up. */
 import { commonCodes } from '../../../../contract/codes.ts';
-import { labelled } from '../../../kit/select.ts';
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import { type PayMode, payModes } from '../../../../contract/payment-modes.ts';
+import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
 import { money, text } from '../../../../contract/rules.ts';
 import { type AccountBooking, accountService, counterService, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -19,6 +18,7 @@ import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go } from '../../../kit/screens.ts';
+import { labelled } from '../../../kit/select.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 
@@ -38,137 +38,149 @@ interface Batch {
   classId: string;
   name: string;
 }
-type Line = AccountBooking & { id: number };
+type Transaction = AccountBooking & { id: number };
 
-export function bookFee({ student, name, phones, balance }: Owing, batch: Batch) {
-  const state = store({ balance, listed: false });
-  /** The balance on which an entry is based, which can be older: then the server refuses it. */
+/** What a student owes by now, and the transactions that made it up. */
+function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
+  const state = store({ current: balance, isListed: false });
+  /** What the next entry is based on. The figure on view can be newer: then the server refuses the entry. */
   let seen = balance;
-  /** Whoever has paid too much owes nothing. */
-  const owed = () => state.balance.replace(/^-.*/, '0');
 
+  const transactions = createRecords<Transaction>();
+  function list() {
+    state.isListed = true;
+    return transactions.load(async () => {
+      const reply = await ask(server.bookings({ student }), { cover: true });
+      return reply?.bookings.map((transaction, id) => ({ ...transaction, id }));
+    });
+  }
+  /** Only what the server answers to an entry is the balance for the next one. */
+  function take(newer: string) {
+    seen = newer;
+    state.current = newer;
+    if (state.isListed) void list();
+  }
+  /** Shows what is owed now. `seen` stays: the answer to an entry may have been lost, and it must not be booked twice. */
+  async function read() {
+    const reply = await ask(counter.openFees({ student, classId }));
+    if (!reply) return;
+    const due = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
+    state.current = rupees(signedPaise(reply.balance) + due);
+  }
+
+  async function cancel({ receipt, amount: paid }: Transaction) {
+    if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
+    const call = counter.cancelReceipt({ student, classId, receipt, paid, name });
+    const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
+    if (reply) take(reply.owed);
+  }
+  function transactionRow(transaction: Transaction) {
+    const { note, mode, type, day, receipt } = transaction;
+    const title = note || 'Paid';
+    const cancelButton = html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(transaction)}>Cancel</button>`;
+    return recordRow({
+      title,
+      note: [payModes[mode as PayMode], type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
+      start: dateBlock(day),
+      end: html`<b class="figure ${type}">${amount(transaction.amount)}</b>${receipt ? cancelButton : ''}`,
+    });
+  }
+  function view() {
+    if (!state.isListed) return html`<button type="button" class="quiet" @click=${list}>Show Transactions</button>`;
+    return transactions.view(transactionRow, { label: 'Transactions', none: { text: 'No transactions yet' } });
+  }
+
+  return {
+    state,
+    seen: () => seen,
+    /** Whoever has paid too much owes nothing. */
+    toPay: () => (state.current.startsWith('-') ? '0' : state.current),
+    take,
+    read,
+    view,
+  };
+}
+
+export function bookFee(owing: Owing, batch: Batch) {
+  const { student, name, phones } = owing;
+  const balance = createBalance(owing, batch);
   const form = createForm([
     {
       name: 'type',
       label: 'Type',
       kind: 'choice',
-      start: 'P',
-      options: labelled({ P: 'Paid', D: 'Charged', C: 'Discount' }),
+      start: 'payment',
+      options: labelled({ payment: 'Paid', charge: 'Charged', discount: 'Discount' }),
+      formerValues: { P: 'payment', D: 'charge', C: 'discount' },
       changed: propose,
     },
     {
       ...wayOfPaying,
-      options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
-      when: ({ type }) => type === 'P',
+      options: wayOfPaying.options.map(one => (one.value === payMode.draft ? { ...one, label: 'DD' } : one)),
+      when: ({ type }) => type === 'payment',
     },
     { ...moneyDay, start: schoolDay },
     { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
     { name: 'note', label: 'Remark', rule: text(0, 50) },
   ]);
   let proposed = '';
-  /** What is owed is what is paid, most of the time; it is no sum to charge. What was typed stays. */
+  /** Most students pay what they owe; nobody is charged that again. What was typed stays. */
   function propose() {
     const { type, amount: typed } = form.values;
     if (typed !== proposed) return;
-    proposed = type === 'P' ? owed() : '';
+    proposed = type === 'payment' ? balance.toPay() : '';
     form.fill({ amount: proposed });
   }
-
-  const lines = createRecords<Line>();
-  const showLines = () => {
-    state.listed = true;
-    return lines.load(async () => {
-      const reply = await ask(server.bookings({ student }), { cover: true });
-      return reply?.bookings.map((line, id) => ({ ...line, id }));
-    });
-  };
-  /** The server alone works out what is owed. */
-  function take(newer: string) {
-    seen = newer;
-    state.balance = newer;
-    if (state.listed) void showLines();
+  /** The entry was refused. What was booked meanwhile, here or by a colleague, stands among the transactions. */
+  function showNewer(owed: string) {
+    balance.state.isListed = true;
+    balance.take(owed);
+    if (form.values.type !== 'payment') return;
+    // The amount was right for the balance of before.
+    proposed = form.values.amount;
+    propose();
   }
-
-  /** Whoever books next hears of it first: the answer to this entry may have been lost. */
-  async function readBalance() {
-    const reply = await ask(counter.openFees({ student, class: batch.classId }));
-    if (!reply) return;
-    const due = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
-    state.balance = rupees(signedPaise(reply.balance) + due);
-  }
-
-  async function cancel({ receipt, amount: paid }: Line) {
-    if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
-    const call = counter.cancelReceipt({ student, class: batch.classId, id: receipt, paid, name });
-    const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
-    if (reply) take(reply.owed);
-  }
-  const lineRow = (line: Line) => {
-    const title = line.note || 'Paid';
-    return recordRow({
-      title,
-      note: [payModes[line.mode as PayMode], line.type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
-      start: dateBlock(line.day),
-      end: html`<b class="figure ${line.type}">${amount(line.amount)}</b>${
-        line.receipt
-          ? html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(line)}>Cancel</button>`
-          : ''
-      }`,
-    });
-  };
 
   const entry = formScreen({
     title: 'Receive Fee',
     look: 'fees',
     form,
     async save({ type, mode, day, amount: typed, note }) {
-      const { id: place, classId } = batch;
       const call = server.book({
         type,
         day,
         note,
         student,
-        seen,
+        seen: balance.seen(),
         mode: mode || wayOfPaying.start,
         amount: Number(typed),
-        place,
-        classId,
+        batch: batch.id,
+        classId: batch.classId,
         phone: phones.split(',')[0],
         first: splitName(name).first,
       });
       const saved = await ask(call, {
         done: 'Transaction Completed Successfully',
         codes: {
-          [commonCodes.withReason]({ reason, owed: newer }) {
+          [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
-            if (!newer) return;
-            // What was booked meanwhile, here or by a colleague, stands among the transactions.
-            state.listed = true;
-            take(String(newer));
-            if (type !== 'P') return;
-            proposed = form.values.amount;
-            propose();
+            if (owed) showNewer(String(owed));
           },
         },
       });
       if (!saved) return false;
       proposed = '';
-      take(saved.owed);
+      balance.take(saved.owed);
       return true;
     },
-    more: () => html`
-      ${
-        state.listed
-          ? lines.view(lineRow, { label: 'Transactions', none: { text: 'No transactions yet' } })
-          : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
-      }`,
+    more: balance.view,
   });
   form.begin(`booking ${student}`);
   propose();
   go({
     ...entry,
-    refresh: readBalance,
+    refresh: balance.read,
     view: () =>
-      html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: state.balance })}${entry.view()}`,
+      html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: balance.state.current })}${entry.view()}`,
   });
 }

@@ -20,7 +20,7 @@ const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}<
 async function showCollections(place: Place) {
   const state = store({ month: monthOf(schoolDay()), collected: undefined as Collected | undefined });
   async function show(month: Period) {
-    const collected = await ask(server.collected({ place: place.id, ...month }), { cover: true });
+    const collected = await ask(server.collected({ batch: place.id, ...month }), { cover: true });
     if (collected) Object.assign(state, { month, collected });
     return collected;
   }

@@ -2,8 +2,8 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import { type PayMode, payModes } from '../../../../contract/payment-modes.ts';
-import { digits, lettersAndDigits, type Rule } from '../../../../contract/rules.ts';
+import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
+import { digits, lettersAndDigits } from '../../../../contract/rules.ts';
 import { counterService, type OpenFee, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -24,9 +24,7 @@ import { moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
-type Line = OpenFee & {
-  chosen: boolean;
-};
+type Line = OpenFee & { chosen: boolean };
 /** "Notebooks [3*50]" where there are several. */
 const shownName = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
@@ -34,24 +32,23 @@ const shownName = ({ name, quantity, amount }: Line) =>
 const isWhole = ({ amount, waived, due, byHand }: Line) =>
   signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
 
-/** What the receipt says of the money, by the way in which it is paid. */
-const rule = lettersAndDigits(1, 30);
-const ways: [modes: PayMode[], label: string, rule?: Rule][] = [
-  [['B'], 'Receipt No.'],
-  [['C'], 'Cheque No.', rule],
-  [['D'], 'DD No.', rule],
-  [['V'], 'Voucher No.', rule],
-  [['O', 'P', 'N'], 'Transaction ID', rule],
-];
-const references = ways.map(([modes, label, rule]) => ({
+const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
+/** The number that the receipt notes, which is another one for each way of paying. Drafts know these fields by name. */
+const reference = (label: string, ...modes: PayMode[]) => ({
   name: `reference${modes[0]}`,
   label,
-  rule,
-  placeholder: rule ? undefined : 'Optional',
   when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
-})) satisfies Field[];
-/** The ledger of a coaching institute knows four of them. */
-const order: PayMode[] = isSchool ? ['B', 'C', 'D', 'V', 'O', 'P', 'N'] : ['B', 'C', 'D', 'O'];
+});
+const rule = lettersAndDigits(1, 30);
+const references = [
+  { ...reference('Receipt No.', cash), placeholder: 'Optional' },
+  { ...reference('Cheque No.', cheque), rule },
+  { ...reference('DD No.', draft), rule },
+  { ...reference('Voucher No.', voucher), rule },
+  { ...reference('Transaction ID', online, paytm, transfer), rule },
+] satisfies Field[];
+/** The ledger of a coaching institute has four ways of paying. */
+const offeredModes = isSchool ? [cash, cheque, draft, voucher, online, paytm, transfer] : [cash, cheque, draft, online];
 
 /** What a student has to pay, and what of it is chosen. */
 function createBill({ key: student, classId }: Student) {
@@ -71,7 +68,7 @@ function createBill({ key: student, classId }: Student) {
     },
     /** What the person has left out stays so. */
     async read() {
-      const reply = await ask(server.openFees({ student, class: classId }), { cover: true });
+      const reply = await ask(server.openFees({ student, classId }), { cover: true });
       if (!reply) return false;
       const left = state.lines.filter(line => !line.chosen).map(({ key }) => key);
       const lines = reply.lines.map(line => ({ ...line, chosen: !left.includes(line.key) }));
@@ -101,8 +98,8 @@ function createPayment(bill: Bill, banks: readonly { name: string }[]) {
       name: 'mode',
       label: 'Payment Mode',
       kind: 'select',
-      start: 'B',
-      options: order.map(value => ({ value, label: payModes[value] })),
+      start: cash,
+      options: offeredModes.map(value => ({ value, label: payModes[value] })),
       // Another way of paying begins with its own details.
       changed: () => form.fill({ ...Object.fromEntries(references.map(({ name }) => [name, ''])), bank: '' }),
     },
@@ -112,14 +109,14 @@ function createPayment(bill: Bill, banks: readonly { name: string }[]) {
       label: 'Bank Name',
       kind: 'select',
       options: optionsOf(banks, 'name'),
-      when: ({ mode }) => mode === 'C' || mode === 'D',
+      when: ({ mode }) => mode === cheque || mode === draft,
       check: bank => (bank ? undefined : 'Please select Bank Name'),
     },
     {
       name: 'chequeDay',
       label: 'Cheque Date',
       kind: 'date',
-      when: ({ mode }) => mode === 'C',
+      when: ({ mode }) => mode === cheque,
       check: day => (day ? undefined : 'Please select date'),
     },
   ]);
@@ -143,7 +140,7 @@ export async function receiveFee(student: Student) {
   async function remove(line: Line) {
     if (!(await askSure(`Delete: ${shownName(line)}, ${amount(line.due)}`, true))) return;
     const { id, due, type } = line;
-    await ask(server.deleteCharge({ id, student: key, amount: due, type, name }));
+    await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
   }
   function lineRow(line: Line) {
     const title = shownName(line);
@@ -180,7 +177,7 @@ export async function receiveFee(student: Student) {
           student: key,
           lines: [...lines.map(({ key }) => key), carried],
           details: [reference, bank, chequeDay],
-          class: classId,
+          classId,
           waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
           previous: balance,
           payable: rupees(bill.payable()),
@@ -210,7 +207,7 @@ export async function receiveFee(student: Student) {
         bill.state.lines.length
           ? html`<ul class="list" aria-label="Fees">${bill.state.lines.map(lineRow)}</ul>`
           : html`<div class="none"><p>There are no fees to receive. Add a transaction first.</p>
-              <button class="quiet" @click=${() => addTransaction(student, bill.state.balance, 'D')}>Add Transaction</button></div>`
+              <button class="quiet" @click=${() => addTransaction(student, bill.state.balance, 'debit')}>Add Transaction</button></div>`
       }
       ${entry.view()}`,
   });

@@ -47,11 +47,11 @@ export async function pay(sum: string, activity?: PaidActivity) {
     close();
   };
   const cancel = async () => {
-    if (await ask(server.cancelPayment({ id }))) settle();
+    if (await ask(server.cancelPayment({ payment: id }))) settle();
   };
   const open = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: '2', id }), { cover: true }))) return;
+    if (!(await ask(server.handOverPayment({ status: '2', payment: id }), { cover: true }))) return;
     tell('openBrowser', address);
     settle();
   };
@@ -61,6 +61,6 @@ export async function pay(sum: string, activity?: PaidActivity) {
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${open}>Pay</a></div></div>`,
-    { firm: true, closed: () => isSettled || void ask(server.cancelPayment({ id }), { quiet: true }) },
+    { firm: true, closed: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }) },
   );
 }

@@ -107,7 +107,7 @@ export async function showReceipts(student?: Student) {
   }
   async function load({ id }: Receipt) {
     const reply = await ask<{ lines: Line[]; settled?: number }>(
-      student ? counter.receiptLines({ student: student.key, id }) : own.receiptLines({ id }),
+      student ? counter.receiptLines({ student: student.key, receipt: id }) : own.receiptLines({ receipt: id }),
     );
     if (!reply) return;
     // Those up to this one can't be cancelled any more.
@@ -117,7 +117,7 @@ export async function showReceipts(student?: Student) {
 
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
     if (!(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${name}`))) return;
-    const call = counter.cancelReceipt({ student: key, class: classId, id, paid, name });
+    const call = counter.cancelReceipt({ student: key, classId, receipt: id, paid, name });
     const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
     if (WEB && cancelled) await closeScreen(opened);
   }

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { digits, text } from '../../../../contract/rules.ts';
-import { counterService } from '../../../../contract/services/fees.ts';
+import { type ChargeType, counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -17,12 +17,12 @@ import { moneyDay, sumProblem } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
-/** `seen` is what the student owes, as the person knows it. */
-export async function addTransaction(student: Student, seen: string, type: 'C' | 'D' = 'C') {
+/** `balance` is what the student owes, as the person knows it: an entry that is based on an older one is refused. */
+export async function addTransaction(student: Student, balance: string, type: ChargeType = 'credit') {
   const reply = await ask(server.feeKinds(), { cover: true });
   if (!reply) return;
   const { key, classId } = student;
-  let balance = seen;
+  let seen = balance;
   const form = createForm([
     {
       name: 'component',
@@ -44,7 +44,8 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
       label: 'Trans Type',
       kind: 'choice',
       start: type,
-      options: labelled({ C: 'Credit', D: 'Debit' }),
+      options: labelled({ credit: 'Credit', debit: 'Debit' }),
+      formerValues: { C: 'credit', D: 'debit' },
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, start: schoolDay },
@@ -66,10 +67,10 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
           notes: [note],
           none: [],
           student: key,
-          class: classId,
+          classId,
           billed: false,
           draft: true,
-          seen: balance,
+          seen,
         },
         form,
       );
@@ -78,7 +79,7 @@ export async function addTransaction(student: Student, seen: string, type: 'C' |
         codes: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
-            if (owed) balance = String(owed);
+            if (owed) seen = String(owed);
           },
         },
       });

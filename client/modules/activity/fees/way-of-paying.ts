@@ -1,6 +1,6 @@
 /** How money changes hands at the counter: what every form shares that takes or books some. */
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
-import { payModes } from '../../../../contract/payment-modes.ts';
+import { payMode, payModes } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
@@ -10,9 +10,12 @@ export const wayOfPaying = {
   name: 'mode',
   label: 'Mode',
   kind: 'choice',
-  start: 'B',
+  start: payMode.cash,
   stays: true,
-  options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
+  options: [payMode.cash, payMode.online, payMode.cheque, payMode.draft].map(value => ({
+    value,
+    label: payModes[value],
+  })),
 } as const satisfies Field;
 
 const firstDay = () => firstMoneyDay(institute.sessions, schoolDay());

@@ -141,7 +141,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
       last,
       mail,
       phones: joinPhones(phone, other),
-      place: place.id,
+      batch: place.id,
       classId: place.classId,
     },
     form,
