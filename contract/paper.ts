@@ -3,11 +3,13 @@
  * replies name a question's fields alike, so they share one numbering, one scale of marks and one form of the options.
  */
 
+/** In the place of a question's `parent`. */
+export const noStem = '-1';
 /** What the replies have in common. */
 export interface PaperQuestion {
   id: string;
   section: string;
-  /** The question whose text it belongs to; "-1" for one of its own. */
+  /** The stem under which it stands, or `noStem`. */
   parent: string;
   /** 0 marks a stem: a text that the questions below it share, and that nobody answers. */
   marks: number;
@@ -36,17 +38,19 @@ export const limits = {
 } as const;
 
 export const isStem = ({ marks }: { marks: number }) => marks === 0;
-/** 0, then half marks up to 10, then whole ones up to 20. */
+/** The marks that can be given: half ones up to 10, then whole ones up to 20. */
 export const marksScale: readonly number[] = [
   ...Array.from({ length: 21 }, (_, index) => index / 2),
   ...Array.from({ length: 10 }, (_, index) => index + 11),
 ];
 
-/** A, B ... Z, AA, AB ... */
-export const letter = (index: number): string =>
-  (index >= 26 ? letter(Math.floor(index / 26) - 1) : '') + String.fromCharCode(65 + (index % 26));
+/** The letter of an option or question by its place, from 0: A, B ... Z, AA, AB ... */
+export function letter(index: number): string {
+  const before = index >= 26 ? letter(Math.floor(index / 26) - 1) : '';
+  return before + String.fromCharCode('A'.charCodeAt(0) + (index % 26));
+}
 
-/** The texts of the options in their order; an answer, and the correct one, is the text of a place, from "0". */
+/** The texts of a question's options. An answer, and the correct option, is the place of one as a text, from "0". */
 export function readOptions(list: string): string[] {
   try {
     return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));
@@ -72,24 +76,26 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   questions: readonly Q[],
 ): Numbered<Q>[] {
   let number = 0;
-  let last: { stem: Q; number: number } | undefined;
-  /** How many letters each stem has given. */
-  const letters = new Map<string, number>();
+  let lastStem: { stem: Q; number: number } | undefined;
+  /** How many letters are used below a question, by its id. */
+  const usedLetters = new Map<string, number>();
   return questions.map(question => {
-    const ownsLetters = isStem(question) || question.parent === '0';
-    if (ownsLetters) {
-      letters.set(question.id, 0);
+    // Our papers never have the parent "0". Installed pages call such a question "Q1A", and so it is called here too.
+    const beginsLetters = isStem(question) || question.parent === '0';
+    if (beginsLetters) {
+      usedLetters.set(question.id, 0);
       number++;
     }
     if (isStem(question)) {
-      last = { stem: question, number };
+      lastStem = { stem: question, number };
       return { question, label: `Q${number}`, stem: undefined };
     }
-    const group = ownsLetters ? question.id : question.parent;
-    const given = letters.get(group);
-    if (given === undefined) return { question, label: `Q${++number}`, stem: undefined };
-    letters.set(group, given + 1);
-    return { question, label: `Q${number}${letter(given)}`, stem: last?.number === number ? last.stem : undefined };
+    const parent = beginsLetters ? question.id : question.parent;
+    const used = usedLetters.get(parent);
+    if (used === undefined) return { question, label: `Q${++number}`, stem: undefined };
+    usedLetters.set(parent, used + 1);
+    const stem = lastStem?.number === number ? lastStem.stem : undefined;
+    return { question, label: `Q${number}${letter(used)}`, stem };
   });
 }
 

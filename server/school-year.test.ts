@@ -240,8 +240,8 @@ test('a bus, an assignment and an exam are for those who still wait in last year
     );
     const { key: exam } = await exams.addExam({ ...times, title: 'Again', kind: 'practice' });
     const of = (await exams.classes({ exam })).classes.find(({ name }) => name === late)!;
-    await exams.addPart({ exam, class: of.key, subject: subject!.key });
-    const sitters = (await exams.students({ exam, sections: '', subject: String(subject!.id), class: of.key }))
+    await exams.addPart({ exam, schoolClass: of.key, subject: subject!.key });
+    const sitters = (await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass: of.key }))
       .students;
     const found = [
       stop && (await mohan.students({ route: route!.id, place: stop.id })).students,
@@ -441,8 +441,8 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
   const add = async (title: string) => {
     const { key: exam } = await exams.addExam({ ...form, title, kind: 'practice' });
     const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;
-    const [subject] = (await exams.subjects({ class: seven.key })).subjects;
-    await exams.addPart({ exam, class: seven.key, subject: subject!.key });
+    const [subject] = (await exams.subjects({ schoolClass: seven.key })).subjects;
+    await exams.addPart({ exam, schoolClass: seven.key, subject: subject!.key });
     const { key: section } = await exams.addSection({ exam, name: 'Part A', remark: '', total: '' });
     const question = { parent: '-1', marks: '1', type: 'words', text: 'Why?', correct: -1, options: '[]', files: '' };
     await exams.addQuestion({ exam, section, ...question });

@@ -182,7 +182,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = (await phone(people.ravi)).service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
+  await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   await answersOf(nina, 'another');
   await page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
@@ -215,7 +215,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = ravi.service(sittingService);
   const { students } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
+  await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   const onNext = await openExams(next);
   await onNext.getByRole('button', { name: start }).click();
   await onNext.getByRole('button', { name: 'Continue' }).click();
@@ -331,7 +331,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 
   const checking = ravi.service(sittingService);
   const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
-  await checking.freeDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
+  await checking.freeDevice({ sitting: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
   // What was chosen before the other device came would count; the phones' clocks know whole seconds.
   await meera.page.waitForTimeout(3000);
@@ -358,8 +358,8 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
     kind: 'practice',
   });
   const [seven] = (await staff.classes({ exam })).classes;
-  const [english] = (await staff.subjects({ class: seven!.key })).subjects;
-  await staff.addPart({ exam, class: seven!.key, subject: english!.key });
+  const [english] = (await staff.subjects({ schoolClass: seven!.key })).subjects;
+  await staff.addPart({ exam, schoolClass: seven!.key, subject: english!.key });
   const { key: section } = await staff.addSection({ exam, name: 'A', remark: '', total: '' });
   const file = { name: 'map.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/garden.jpg') };
   const sent = await ravi.page.request.post(`${server.url}/Upload/AppUpload`, {

@@ -10,7 +10,7 @@ interface Duration {
   hours: number;
   minutes: number;
 }
-/** `batch`: which of them has this copy. */
+/** `batch`: the id of the batch that has this copy. */
 export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
 export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
@@ -20,15 +20,15 @@ export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
   minutes: 'min',
 };
 
-const fields = `${written} options:2|3|4|5 hours# minutes#` as const;
+const typedFields = `${written} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {
-    addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${fields} rows#`, {
+    addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${typedFields} rows#`, {
       id: as<number>('lastInsertId'),
       key: as<string>('xl'),
     }),
-    changeTest: sets('updateAsgn', 'staff', `${fields} test:writtenTest changed? seen[]`),
+    changeTest: sets('updateAsgn', 'staff', `${typedFields} test:writtenTest changed? seen[]`),
   },
   'Orvell',
   'C',

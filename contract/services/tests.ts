@@ -5,10 +5,18 @@
 import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
-/** What an option says that the test doesn't have. */
+/** The text of an option that the test doesn't have. */
 export const noOption = '@@';
 /** Sent for a question whose choice was taken back, or that has none. */
 export const noChoice = 9;
+
+/**
+ * When students see the right answers: once they have submitted, or once those are published. Both sides have its letter,
+ * because a save names what was `seen` as it is stored.
+ */
+export const answersShown = { atOnce: 'I', byHand: 'M' } as const;
+/** Takes the place of `reveal` in a test that a student was given, as long as the answers wait to be published. */
+export const withheld = 'U';
 
 /** `key`, here and below: the id that calls take. Times are the server's. */
 export interface Test {
@@ -20,9 +28,9 @@ export interface Test {
   text: string;
   /** Options of each question. */
   options: number;
-  /** "I": students see the right answers once they have submitted, "M": when they are published. */
+  /** A letter of `answersShown`, or `withheld`. */
   reveal: string;
-  /** The right answers are. */
+  /** Whether the right answers are published. */
   published: boolean;
   starts: string | null;
   ends: string | null;
@@ -38,7 +46,7 @@ export const testFields: Wired<Test> = {
   starts: 'sdt',
   ends: 'edt',
 };
-/** As a batch has it: a master can be scheduled, else it is the copy of the one in `master`. */
+/** As a batch has it: a master can be scheduled, any other test is the copy of the one in `master`. */
 export interface BatchTest extends Test {
   isMaster: boolean;
   master: number | null;
@@ -46,9 +54,9 @@ export interface BatchTest extends Test {
 export const batchTestFields: Wired<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
 /** Chosen options, from 1, by the plain id of the question. */
 export type Choices = Record<string, number>;
-/** As a student has it. `reveal` "U" withholds the right answers, also after the end. */
+/** As a student has it, with the student's own sheet. */
 export interface GivenTest extends Test {
-  /** The student's own part: none until it was started. */
+  /** None until the student has started the test. */
   sheetId: number | null;
   sheet: string | null;
   started: string | null;
@@ -64,7 +72,7 @@ export const givenTestFields: Wired<GivenTest> = {
   submitted: 'uedt',
   choices: 'ans',
 };
-/** `answer`: the right option, from 1. Students get it once the right answers are shown to them. */
+/** A question with its right option, from 1: students get that once the right answers are shown to them. */
 export interface KeyRow {
   id: number;
   key: string;
@@ -88,25 +96,24 @@ const testQuestionFields: Wired<TestQuestion> = {
   option4: 'opt4',
   option5: 'opt5',
 };
-/** A student of the batch, with the choices; null for who did not take part. */
+/** A student of the batch. Whoever did not take the test has no choices. */
 export interface Taker {
   name: string;
   choices: Choices | null;
-  /** The account. */
   account: number;
   /** For staff: when choices came that were on their way after the end. */
   late: string | null;
 }
 const takerFields: Wired<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
-/** Codes that a test answers: what came after the end, and what was submitted before. */
-export const testCodes = { over: 96, submitted: 94 } as const;
+/** Whether a test belongs to a subject or to a chapter. Calls say it, though the server knows. */
+export const testOf = { subject: 'B', chapter: 'A' } as const;
 
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
-/** What is said of a test when it is written. */
 const type = 'type:quiz-A|sheet-O' as const;
+/** What is said of every test when it is written. */
 export const written = `${type} title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
@@ -130,12 +137,12 @@ export const testService = service(
       questions: as<TestQuestion[]>('qstnList', testQuestionFields),
     }),
     addQuestion: adds('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
-    /** Of a scheduled test only the right option can be changed. */
+    /** In a scheduled test only the right option can be changed. */
     changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * `time`: the server's time. Students also get what they have chosen, on whichever phone, and whether it is `over`:
-     * nothing can be changed any more.
+     * `time`: the server's time. Students also get what they have chosen, on whichever phone. Once the test is `over` for
+     * them, they can change nothing any more.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
       rows: as<KeyRow[]>('qstnList', keyRowFields),
@@ -145,29 +152,34 @@ export const testService = service(
     }),
     /** `seen`: how many rows the page has. With one more in sight, the same tap means the next one. */
     addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', made),
-    /** A row without a right option sends none. */
+    /** The right option of each row; an empty text where there is none. */
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** Times as "HH:mm:ss". `kind` "B"; a chapter's test, "A", has none. */
+    /** Times as "HH:mm:ss"; a chapter's test has none. `kind`: a letter of `testOf`. */
     schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${type}? kind`, made),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${type}?`),
-    /** `kind` "P" sets `state`, "A" sets `reveal`. */
-    publishAnswers: ensures('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
+    /** Sets whether the right answers are published, by "yes" or "no", or their `reveal`, by its letter. */
+    publishAnswers: ensures(
+      'updateAsFlg',
+      'staff',
+      'value:yes-P|no-U|I|M test:scheduledTest what:published-P|reveal-A',
+    ),
     /**
-     * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
-     * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
+     * What the table of results is made of, by `ranked` in `contract/ranking.ts`. Students get it when their own part is
+     * over. They get the right marks with made-up choices, so that nobody reads the answers from them: option 1 is right
+     * everywhere, and whoever has 3 marks chose it in the first 3 questions.
      */
     takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${type}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
       key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
 
-    /** `begun` 0: it has not begun. */
+    /** `begun`: 1, or 0 before the test's time. */
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
-     * Starts a test, or goes on with it: `first` says which, `kind` "B". Whoever started before goes on, whatever is said.
-     * `over`: or it was submitted. It can only be read.
+     * Starts a test, or goes on with it, whatever `first` says. A test that is "over", or that the student has submitted, can
+     * only be read. `kind`: a letter of `testOf`.
      */
     start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
       state: valued('early-|running-A|over-B', 'chkFlg'),
@@ -176,14 +188,14 @@ export const testService = service(
       time: as<string>('dt1'),
       id: as<number | null>('lastInsertId'),
       key: as<string | null>('xl'),
-      /** Those of an answer sheet have no texts. */
+      /** An answer sheet's questions have no texts. */
       questions: as<TestQuestion[]>('qstnList', testQuestionFields),
       /** What the student has chosen so far. */
       choices: as<Choices>('res'),
     }),
     /**
-     * `last` submits the test, else it is saved. `time` is the server's time. `given`: when it was chosen, by the server's
-     * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
+     * Saves what was chosen; `last` also submits the test. The reply's `time` is the server's. `given`: when it was chosen,
+     * by the server's clock in milliseconds. What was chosen in time may arrive after the end, and the latest choice stays.
      */
     saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', saved, {
       late: true,

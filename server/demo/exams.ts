@@ -1,16 +1,13 @@
 /** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
 import { toOptions } from '../../contract/paper.ts';
-import { now } from '../domain/clock.ts';
+import { dayLength as day, minute, now } from '../domain/clock.ts';
 import { addExam, addPart, changeExam, type Exam, publish, publishResults } from '../domain/exams.ts';
-import { addQuestion, addSection, questionsOf } from '../domain/papers.ts';
-import { keepAnswer, sheetOf } from '../domain/sittings.ts';
+import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
+import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { ago } from './past.ts';
 import { accountOf } from './people.ts';
-
-const minute = 60_000;
-const day = 1440 * minute;
 
 /**
  * "# Section: remark", then a question a line: its marks, its text, and its options after "|", the right one with a "*".
@@ -41,8 +38,8 @@ function write(exam: number, paper: string) {
   let section = 0;
   let stem = 0;
   for (const line of paper.trim().split('\n')) {
-    const [, below, marks, rest = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
-    if (below === '# ') {
+    const [, sign, marks, rest = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
+    if (sign === '# ') {
       const [name = '', remark = ''] = rest.split(': ');
       section = addSection(exam, { name, remark, total: 0 });
       continue;
@@ -56,8 +53,8 @@ function write(exam: number, paper: string) {
       correct,
       files: '',
       marks: Number(marks),
-      parent: below ? stem : null,
-      type: options.length ? 'O' : 'S',
+      parent: sign ? stem : null,
+      type: options.length ? typeLetters.options : typeLetters.words,
       options: toOptions(options.map(option => option.replace('*', ''))),
     });
     if (!Number(marks)) stem = id;
@@ -67,31 +64,23 @@ function write(exam: number, paper: string) {
 /** A student's answers, and what the teacher gave for the last one. */
 function sitIt(exam: Exam, student: number, answers: readonly string[], marks: number, remark: string) {
   const start = exam.starts + minute;
-  store.run(
-    "insert into exam_sheet(exam, account, device, model, held, login, started) values (?, ?, '', 'Phone', 0, ?, ?)",
-    exam.id,
-    student,
-    start,
-    start,
-  );
+  store.addWithoutId('exam_sheet', {
+    exam: exam.id,
+    account: student,
+    device: '',
+    model: 'Phone',
+    held: 0,
+    login: start,
+    started: start,
+  });
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
   for (const [index, answer] of answers.entries()) {
-    keepAnswer(
-      sheet,
-      questions[index]!,
-      { answer, files: '', review: 0 },
-      { given: start + 9 * (index + 1) * minute, arrived: null },
-    );
+    const times = { given: start + 9 * (index + 1) * minute, arrived: null };
+    keepAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, times);
   }
-  store.run('update exam_sheet set saved = ? where id = ?', start + 30 * minute, sheet.id);
-  store.run(
-    'update exam_answer set marks = ?, remark = ?, checked = 1 where sheet = ? and question = ?',
-    marks,
-    remark,
-    sheet.id,
-    questions.at(-1)!.id,
-  );
+  store.change('exam_sheet', sheet.id, { saved: start + 30 * minute });
+  saveMarks(sheet, questions.at(-1)!, marks, remark);
 }
 
 export function fillExams({ main }: Institutes) {

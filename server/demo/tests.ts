@@ -2,14 +2,12 @@
  * Tests of a coaching institute: a quiz and an answer sheet that run, one with results, two that wait for a batch, and one
  * of a chapter.
  */
-import { now } from '../domain/clock.ts';
-import { addQuestion, addTest, never, questionsOf, schedule } from '../domain/tests.ts';
+import { answersShown } from '../../contract/services/tests.ts';
+import { dayLength as day, minute, now } from '../domain/clock.ts';
+import { addQuestion, addTest, noEnd, questionsOf, schedule } from '../domain/tests.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf } from './people.ts';
-
-const minute = 60_000;
-const day = 1440 * minute;
 
 /** A question a line, the right option with a "*". */
 const motion = `
@@ -34,8 +32,9 @@ export function fillTests({ summit }: Institutes) {
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('9000000010', 'Lena', summit, 'S');
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  const quiz = (title: string, text: string, questions: string, ...ofChapter: [chapter?: number, minutes?: number]) => {
-    const id = addTest(subject('Physics'), { type: 'A', title, text, options: 4, reveal: 'I' }, ...ofChapter);
+  const quiz = (title: string, text: string, questions: string, minutes: number | null = null, chapter?: number) => {
+    const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
+    const id = addTest(subject('Physics'), 'quiz', fields, chapter);
     for (const line of questions.trim().split('\n')) {
       const [asked, ...options] = line.split(' | ');
       const correct = options.findIndex(option => option.startsWith('*')) + 1;
@@ -44,16 +43,15 @@ export function fillTests({ summit }: Institutes) {
     return { id };
   };
   const sheet = (title: string, text: string, key: string) => {
-    const id = addTest(subject('Mathematics'), { type: 'O', title, text, options: 4, reveal: 'M' });
+    const fields = { title, text, options: 4, reveal: answersShown.byHand, minutes: null };
+    const id = addTest(subject('Mathematics'), 'sheet', fields);
     for (const correct of key) addQuestion(id, { correct: Number(correct) });
     return { id };
   };
   const today = Math.floor(now() / minute) * minute;
 
-  const done = schedule(
-    quiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion),
-    ...([section, today - 6 * day, today - 6 * day + 30 * minute] as const),
-  );
+  const motionQuiz = quiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion);
+  const done = schedule(motionQuiz, section, today - 6 * day, today - 6 * day + 30 * minute);
   const questions = questionsOf({ id: done });
   const classmates = store.all<{ account: number }>(
     'select account from enrolment where section = ? and account <> ? and ended = 0 order by account',
@@ -75,22 +73,17 @@ export function fillTests({ summit }: Institutes) {
   }
 
   // These run for weeks, so that whoever looks at the demo can take them.
-  schedule(
+  const running = [
     quiz('Laws of motion', 'Read each question twice. You see the right answers when you submit.', forces),
-    ...([section, today - day, today + 30 * day] as const),
-  );
-  schedule(
     sheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321'),
-    ...([section, today - day, today + 30 * day] as const),
-  );
+  ];
+  for (const test of running) schedule(test, section, today - day, today + 30 * day);
   quiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
   sheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
   const chapter = store.one<{ id: number }>(
     "select id from chapter where learning_subject = ? and name = 'Work and Energy'",
     subject('Physics'),
   )!;
-  schedule(
-    quiz('Work or no work?', 'Three questions, whenever you like.', energy, chapter.id, 10),
-    ...([section, today - day, never] as const),
-  );
+  const chapterQuiz = quiz('Work or no work?', 'Three questions, whenever you like.', energy, 10, chapter.id);
+  schedule(chapterQuiz, section, today - day, noEnd);
 }

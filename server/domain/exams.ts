@@ -4,11 +4,11 @@
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
-import type { ExamRow } from '../../contract/services/exams.ts';
+import { type ExamRow, toSections } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
-import { indianTime, now, wireTime } from './clock.ts';
+import { dayOf, monthSpan, now, timeOf } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { fullName } from './names.ts';
 import { tellPeople } from './news.ts';
@@ -27,49 +27,58 @@ export interface Exam extends ExamFields {
   id: number;
   branch: number;
   author: number;
+  /** A letter of `stateLetters`. */
   state: 'D' | 'P';
+  /** It was published once. */
   locked: number;
   results: number;
+  /** A student has read the right answers. */
   revealed: number;
   rechecks: number;
   marks_hidden: number;
   created: number;
 }
-const sits = `exists (select 1 from exam_part p join exam_sitter t on t.part = p.id
-  where p.exam = e.id and t.account = :account)`;
-const isTheirs = ({ student }: Caller) =>
-  `e.branch = :branch and ${
-    student
-      ? `e.state = 'P' and ${sits}`
-      : `(:all or e.author = :account or exists (select 1 from exam_part p
-           join subject_author w on w.learning_subject = p.learning_subject where p.exam = e.id and w.account = :account))`
-  }`;
-export const examsWhere = (caller: Caller, condition: string, more = {}) =>
-  store.all<Exam>(`select e.* from exam e where ${isTheirs(caller)} and ${condition} order by e.starts, e.id`, {
-    ...valuesOf(caller),
-    all: Number(publishes(caller, { practice: 0 })),
-    ...more,
+/** As an exam's `state` is kept. */
+const stateLetters = { draft: 'D', published: 'P' } as const;
+export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
+
+const sitsSql = `e.state = 'P' and exists (
+  select 1 from exam_part p join exam_sitter t on t.part = p.id where p.exam = e.id and t.account = :account)`;
+const writesSql = `(:all or e.author = :account or exists (
+  select 1 from exam_part p join subject_author w on w.learning_subject = p.learning_subject
+  where p.exam = e.id and w.account = :account))`;
+/** Those of a caller's exams for which a piece of SQL holds, with its values. */
+export const examsWhere = (caller: Caller, conditionSql: string, more = {}) =>
+  store.all<Exam>(
+    `select e.* from exam e
+     where e.branch = :branch and ${caller.student ? sitsSql : writesSql} and ${conditionSql} order by e.starts, e.id`,
+    { ...valuesOf(caller), all: Number(mayPublish(caller, { practice: 0 })), ...more },
+  );
+export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
+  examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
+    state: stateLetters[state],
+    ...monthSpan(day),
   });
 export const examById = (caller: Caller, id: number | string | undefined) =>
   examsWhere(caller, 'e.id = :id', { id: id ?? null })[0];
 export const examByKey = (caller: Caller, key: string) => examById(caller, reveal('exam', key));
 /** Only its author changes an exam, and only while it is not published. */
-export const isDraftOf = ({ account }: Caller, { author, state }: Exam) => author === account && state === 'D';
+export const isDraftOf = ({ account }: Caller, exam: Exam) => exam.author === account && !isPublished(exam);
 export function draftByKey(caller: Caller, key: string) {
   const exam = examByKey(caller, key);
   return exam && isDraftOf(caller, exam) ? exam : undefined;
 }
 
-/** Whoever writes a subject writes exams; the courses' managers publish them, with whom the institute's file names; everybody publishes practices. */
-export const writesExams = (caller: Caller) =>
+/**
+ * Whoever writes a subject writes exams. They are published by those who manage the courses and by whom the institute's file
+ * names; practices by everybody.
+ */
+export const mayWriteExams = (caller: Caller) =>
   managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
-export const publishes = (caller: Caller, { practice }: Pick<Exam, 'practice'>) =>
+export const mayPublish = (caller: Caller, { practice }: Pick<Exam, 'practice'>) =>
   practice === 1 || managesCourses(caller) || holds(caller, 'publishExams');
 
-/** "2026-07-15" and "09:30" of a moment, as people in India read them. */
-export const dayOf = (time: number) => wireTime(time).slice(0, 10);
-export const hourOf = (time: number) => wireTime(time).slice(11, 16);
-
+/** A class that sits an exam, and the subject in which it does. */
 interface Part {
   id: number;
   class: number;
@@ -116,7 +125,7 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   );
 
 /** Students who sit it, who appeared, and whose sheets are checked. */
-const countsOf = ({ id }: Exam) =>
+const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct t.account) students, count(distinct s.account) appeared,
        count(distinct s.account) filter (where not exists (select 1 from exam_question q
@@ -132,7 +141,7 @@ export function examRow(exam: Exam): ExamRow {
   const places = placesIn(exam);
   // Each subject and each class once; a class's label stands where its id does.
   const subjects = new Map(parts.map(({ subject, subjectName }) => [subject, subjectName]));
-  const { students, appeared, checked } = countsOf(exam);
+  const { students, appeared, checked } = countSitters(exam);
   return {
     id: String(exam.id),
     title: exam.title,
@@ -141,9 +150,9 @@ export function examRow(exam: Exam): ExamRow {
     subjectIds: [...subjects.keys()].join(','),
     subject: [...subjects.values()].join(', '),
     startDay: dayOf(exam.starts),
-    startTime: hourOf(exam.starts),
+    startTime: timeOf(exam.starts),
     endDay: dayOf(exam.ends),
-    endTime: hourOf(exam.ends),
+    endTime: timeOf(exam.ends),
     shuffle: !!exam.shuffle,
     instructions: exam.instructions,
     author: String(exam.author),
@@ -152,7 +161,7 @@ export function examRow(exam: Exam): ExamRow {
     checked,
     results: !!exam.results,
     rechecks: !!exam.rechecks,
-    sections: places.map(({ id, name, className }) => `${id}@@${escapeName(name ?? className)}`).join(','),
+    sections: toSections(places.map(({ id, name, className }) => ({ id, name: name ?? className }))),
     locked: !!exam.locked,
     subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: !!exam.marks_hidden,
@@ -161,32 +170,26 @@ export function examRow(exam: Exam): ExamRow {
   };
 }
 
-/** "2026-07-01" -> from when to when it lasts, in India. */
-export function monthFrom(day: string) {
-  const [year, month] = day.split('-').map(Number);
-  const first = (offset: number) => Date.UTC(year!, month! - 1 + offset, 1) - indianTime;
-  return { from: first(0), until: first(1) };
-}
-
 export const addExam = (
   { account, branch }: Pick<Caller, 'account' | 'branch'>,
   { title, starts, ends, shuffle, instructions, practice }: ExamFields,
 ) =>
   store.add('exam', { branch, author: account, title, starts, ends, shuffle, instructions, practice, created: now() });
-export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) => {
-  const columns = Object.keys(change);
-  store.run(`update exam set ${columns.map(name => `${name} = ?`)} where id = ?`, ...Object.values(change), id);
-};
-/** From the first time on it can't be deleted. */
-export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 });
+export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) =>
+  store.change('exam', id, change);
+/** An exam that was published once can't be deleted any more. */
+export const publish = (exam: Exam) => changeExam(exam, { state: stateLetters.published, locked: 1 });
+export const makeDraft = (exam: Exam) => changeExam(exam, { state: stateLetters.draft });
 
-/* Who sits it. */
+/* Who sits an exam */
 
-/** The places in which a class is taught today, as "id@@name" joined by ",". */
+/** The sections in which each class is taught today, by its id. A class without sections stands for itself. */
 export function sectionsOfClasses(caller: Caller) {
-  const found = new Map<number, string[]>();
-  for (const { class: classId, id, name, className } of allPlacesOf(caller, sessionOf(caller, caller.academicSession)))
-    found.set(classId, [...(found.get(classId) ?? []), `${id}@@${escapeName(name ?? className)}`]);
+  const found = new Map<number, { id: string; name: string }[]>();
+  for (const place of allPlacesOf(caller, sessionOf(caller, caller.academicSession))) {
+    const sections = found.get(place.class) ?? [];
+    found.set(place.class, [...sections, { id: String(place.id), name: place.name ?? place.className }]);
+  }
   return found;
 }
 export interface Candidate {
@@ -197,7 +200,7 @@ export interface Candidate {
   chosen: number;
 }
 /** The branch's students of a class who have not gone on to the next one, and who sits a part of an exam. */
-export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, part: number) =>
+export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: number, part: number) =>
   store.all<Candidate>(
     `select * from (select a.id, ${fullName} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
@@ -208,33 +211,30 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, pa
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s
      where chosen or stays order by lower(name), id`,
     part,
-    of,
+    classId,
     branch,
   );
 /** How many sit a part: a student can be in several batches of a course. */
-export const studentsOf = ({ id }: Pick<Part, 'id'>) =>
+export const countStudents = ({ id }: Pick<Part, 'id'>) =>
   store.one<{ count: number }>('select count(*) count from exam_sitter where part = ?', id)!.count;
-export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | number) =>
-  partsOf(exam).find(part => part.class === of && part.subject === Number(subject));
+export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: string | number) =>
+  partsOf(exam).find(part => part.class === classId && part.subject === Number(subject));
 
-/** Chooses some of those who can sit a part; whoever began it and has left the class since stays with it. */
-export const choose = (part: number, students: readonly number[], among = students) =>
+/** Chooses some of those who can sit a part. `among`: whoever has begun it and left the class since is not asked, and stays. */
+export const chooseStudents = (part: number, students: readonly number[], among = students) =>
   store.transaction(() => {
     for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);
     for (const student of new Set(students)) store.addWithoutId('exam_student', { part, account: student });
   });
 /** A class sits the exam in a subject, at first with all its students. */
-export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, of: number, subject: number) {
-  if (partOf(exam, of, subject)) return;
-  const part = store.add('exam_part', { exam: exam.id, class: of, learning_subject: subject });
-  choose(
-    part,
-    candidatesFor(caller, of, part).map(({ id }) => id),
-  );
+export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, classId: number, subject: number) {
+  if (findPart(exam, classId, subject)) return;
+  const part = store.add('exam_part', { exam: exam.id, class: classId, learning_subject: subject });
+  const students = candidatesFor(caller, classId, part).map(({ id }) => id);
+  chooseStudents(part, students);
 }
 
-/** Those who sit it. */
-function tell({ id, title }: Exam, text: string, more: { locked: string; record?: string }) {
+function tellSitters({ id, title }: Exam, text: string, more: { locked: string; record?: string }) {
   const sitters = store.all<{ account: number }>(
     'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
     id,
@@ -242,24 +242,21 @@ function tell({ id, title }: Exam, text: string, more: { locked: string; record?
   const accounts = sitters.map(({ account }) => account);
   tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...more });
 }
-export const tellStudents = (exam: Exam, text: string) => tell(exam, text, { locked: 'Exam' });
+export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text, { locked: 'Exam' });
 
-/** Who sat it hears that the results are there, or that this was too early. */
+/** Whoever sat the exam hears that the results are there, or that they were published too early. */
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   changeExam(exam, { results: Number(isWanted) });
   const record = `online-${exam.id}`;
-  if (isWanted) tell(exam, 'the results are in Learn.', { locked: 'Exam results', record });
-  else tell(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
+  if (isWanted) tellSitters(exam, 'the results are in Learn.', { locked: 'Exam results', record });
+  else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
 }
 
-/** For staff how many there are of each state, for students how many are not over, and all. */
+/** The exams in a person's figures, as `figures` of the courses' service describes them. */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
   if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];
-  return (['D', 'P'] as const).map(state => ({
-    count: all.filter(exam => exam.state === state).length,
-    state,
-  }));
+  return Object.values(stateLetters).map(state => ({ count: all.filter(exam => exam.state === state).length, state }));
 }
 export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);

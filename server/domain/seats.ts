@@ -3,16 +3,16 @@
  * long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
  */
 import { isDiskFull, store } from '../store/store.ts';
-import { now } from './clock.ts';
+import { dayLength, minute, now } from './clock.ts';
 
 /** Clocks of phones know whole seconds. */
 const second = 1000;
-/** What comes without a time may have been on its way for a moment. */
-const grace = 5000;
-/** A phone that is back sends what it kept; photos take longest. */
-const patience = 15 * 60_000;
-/** After that nothing comes in any more, wherever the phone was. */
-const last = 24 * 60 * 60_000;
+/** An answer that comes without a time may have been on its way for so long. */
+const travelTime = 5000;
+/** A phone that is back sends what it kept within this time; photos take longest. */
+const timeToSend = 15 * minute;
+/** So long after the end nothing comes in any more, wherever the phone was. */
+const latestArrival = dayLength;
 
 /** A person's part in an exam or test. */
 export interface Part {
@@ -22,16 +22,19 @@ export interface Part {
   started: number;
   ends: number;
 }
+/** A phone on which somebody answers. */
 interface Seat {
+  /** When another phone took over. */
   until: number | null;
+  /** When the server first heard from the phone after the end; 0 before that. */
   back: number;
 }
 const seatOf = ({ kind, id, turn }: Part, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
- * Somebody answers on this phone. Whoever signed in after the end may have logged out before, with answers that were not
- * sent: then the server has heard from that phone when it did from the others, or at this sign-in.
+ * Somebody answers on this phone. A phone that first appears after the end gets no fresh time to send what it kept: that
+ * counts from this sign-in, or from when another phone of the student was back.
  */
 export function takeSeat(part: Part, device: string): Seat {
   const found = seatOf(part, device);
@@ -42,27 +45,27 @@ export function takeSeat(part: Part, device: string): Seat {
     id,
     turn,
   )!;
-  const over = until ?? ends;
+  const end = until ?? ends;
   const signedIn = signInOf(device);
-  const back = now() > over ? Math.max(over, Math.min(heard ?? signedIn, signedIn)) : 0;
-  store.run(
-    `insert into seat(${kind}, turn, device, until, back) values (?, ?, ?, ?, ?)`,
-    id,
+  const back = now() > end ? Math.max(end, Math.min(heard ?? signedIn, signedIn)) : 0;
+  store.addWithoutId('seat', {
+    exam_sheet: kind === 'exam_sheet' ? id : null,
+    test_sheet: kind === 'test_sheet' ? id : null,
     turn,
     device,
     until,
     back,
-  );
+  });
   return { until, back };
 }
 const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
 export const hasSeats = ({ id, turn }: Pick<Part, 'id' | 'turn'>) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
-/** Another phone takes an exam over: for the ones before it is over now. */
+/** Another phone takes an exam over: for the phones before it the exam ends now. */
 export const leaveSeats = (sheet: number) =>
   store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), sheet);
-/** An exam ends at another time: who was heard of after the old end is still answering. */
+/** An exam ends at another time: a phone that was heard of after the old end is still answering. */
 export const reopenSeats = (exam: number) =>
   store.run(
     'update seat set back = 0 where until is null and exam_sheet in (select id from exam_sheet where exam = ?)',
@@ -86,22 +89,25 @@ export function hearFrom(device: string) {
   }
 }
 
-export interface Moment {
+/** When an answer was given, and when it came, if that was late. */
+export interface Times {
   given: number;
-  /** When it came, if that was late. */
   arrived: number | null;
 }
-/** When an answer was given that comes now; nothing when it doesn't count. `at` is what the phone says, 0 for nothing. */
-export function momentOf(part: Part, device: string, at: number): Moment | 'over' | 'left' {
+/**
+ * When an answer was given that comes now, or why it doesn't count: the exam is over, or the phone has left it to another
+ * one. `at` is what the phone says, 0 for nothing.
+ */
+export function timesOfAnswer(part: Part, device: string, at: number): Times | 'over' | 'left' {
   const time = now();
   const { until, back } = takeSeat(part, device);
   const ends = Math.min(part.ends, until ?? part.ends);
-  // Nothing was answered before the paper was there: then the phone's word is worth nothing.
+  // Nothing was answered before the paper was there: a phone that says so has a wrong clock.
   const isTold = at >= part.started - second;
   const given = isTold ? Math.min(at, time) : time;
-  const isLate = time > ends + grace;
-  const isDoubtful = isLate && (time >= part.ends + last || (back > 0 && time > back + patience));
+  const isLate = time > ends + travelTime;
+  const isDoubtful = isLate && (time >= part.ends + latestArrival || (back > 0 && time > back + timeToSend));
   if (until !== null && (given > until || isDoubtful)) return 'left';
-  if (isDoubtful || given > ends + (isTold ? second : grace)) return 'over';
+  if (isDoubtful || given > ends + (isTold ? second : travelTime)) return 'over';
   return { given, arrived: isLate ? time : null };
 }

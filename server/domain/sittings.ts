@@ -10,12 +10,12 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { withChanges } from './changes.ts';
-import { now } from './clock.ts';
-import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
+import { dayOf, minute, now, timeOf } from './clock.ts';
+import { type Exam, examById, partsOf } from './exams.ts';
 import { isHeld } from './fees.ts';
 import { fullName } from './names.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
-import { hasSeats, leaveSeats, type Moment, momentOf, type Part, takeSeat } from './seats.ts';
+import { hasSeats, leaveSeats, type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
 export interface Sheet {
@@ -28,21 +28,25 @@ export interface Sheet {
   held: number;
   login: number;
   started: number;
-  /** When the last answer was given, however late it came. */
+  /** When the last answer was given, however late that came. */
   saved: number | null;
 }
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
 
-/** What a device saves names the sheet and the device's turn. Whatever it gave before another one took over counts. */
+/**
+ * Names the sheet and the device's turn in calls that save answers: what a device sends late counts when it was given
+ * before another one took the exam over.
+ */
 export const answersKey = (sheet: Sheet | undefined) =>
   opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
 export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
-  const own = { ...sheet, turn: Number(turn) };
-  return sheet.reset || (own.turn !== sheet.turn && !hasSeats(own)) ? { errorCode: learningCodes.otherDevice } : own;
+  const heldThen = { ...sheet, turn: Number(turn) };
+  const isUnknownTurn = heldThen.turn !== sheet.turn && !hasSeats(heldThen);
+  return sheet.reset || isUnknownTurn ? { errorCode: learningCodes.otherDevice } : heldThen;
 }
 /** For staff: a student's part in an exam, also without any sheet. */
 export function sittingByKey(caller: Caller, key: string) {
@@ -52,27 +56,30 @@ export function sittingByKey(caller: Caller, key: string) {
 }
 export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
 
-/** A class that starts at the same minute is let in over some seconds, so that saving never waits. */
-const door = { second: 0, opened: new Set<number>() };
+/**
+ * Who has opened a paper in this second. A class that starts at the same minute is let in over some seconds, so that saving
+ * never waits.
+ */
+const openings = { second: 0, accounts: new Set<number>() };
 function isCrowded(account: number) {
   const second = Math.floor(now() / 1000);
-  if (second !== door.second) Object.assign(door, { second, opened: new Set() });
-  // Whoever knocks again and again takes no place of others.
-  return door.opened.add(account).size > settings.examOpenings;
+  if (second !== openings.second) Object.assign(openings, { second, accounts: new Set() });
+  // Whoever asks again and again takes no place of others.
+  return openings.accounts.add(account).size > settings.examOpenings;
 }
 
-/** Whoever has seen the right answers answers no more; a practice is there for that. */
-const isShown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
+/** A student may have seen the right answers: then nobody answers any more, except in a practice. */
+const areAnswersKnown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
 
 /** Gives the exam to a device, or says by a code why not. */
 export function sit(
-  { account, device: signed }: Caller,
+  { account, device: signInDevice }: Caller,
   exam: Exam,
   { device, model }: { device: string; model: string },
 ) {
   const time = now();
   if (time < exam.starts) return learningCodes.examNotYet;
-  if (time >= exam.ends || isShown(exam)) return learningCodes.examOver;
+  if (time >= exam.ends || areAnswersKnown(exam)) return learningCodes.examOver;
   if (isHeld(account)) return learningCodes.examBlocked;
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return learningCodes.otherDevice;
@@ -82,21 +89,15 @@ export function sit(
     // The same device comes back with what it has not sent yet: its turn goes on.
     const isOther = sheet.device !== device;
     if (isOther) leaveSeats(sheet.id);
-    store.run(
-      'update exam_sheet set device = ?, model = ?, login = ?, held = 1, turn = turn + ? where id = ?',
-      device,
-      model,
-      time,
-      Number(isOther),
-      sheet.id,
-    );
+    const turn = sheet.turn + Number(isOther);
+    store.change('exam_sheet', sheet.id, { device, model, login: time, held: 1, turn });
   }
-  const own = sheetOf(exam, account)!;
-  takeSeat(partOf(exam, own), signed);
-  store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", own.id);
-  return own;
+  const heldSheet = sheetOf(exam, account)!;
+  takeSeat(ownPart(exam, heldSheet), signInDevice);
+  store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
+  return heldSheet;
 }
-const partOf = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
+const ownPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
   kind: 'exam_sheet',
   id,
   turn,
@@ -113,8 +114,8 @@ interface Entered extends Given {
   /** The parts that were changed; a phone that names none sends all as it knows them. */
   changed?: string;
 }
-/** A text that is still being written is one version. */
-const writing = 60_000;
+/** Who goes on writing within this time still writes the same version. */
+const longestPause = minute;
 function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Omit<Given, 'review'>, time: number) {
   const goesOn = store.run(
     `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
@@ -122,7 +123,7 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
     answer,
     time,
     question.type,
-    time - writing,
+    time - longestPause,
     files,
     id,
     question.id,
@@ -130,67 +131,66 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
   if (!goesOn) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /**
- * Photos of an answer, after a phone has sent its own. One that was changed may still have some on their way: the next one
- * doesn't know them until it opens the paper again, and so has taken none of them out.
+ * Photos of an answer, after a phone has sent those that it has. The phone before it may have sent others late, which this
+ * one doesn't know until it opens the paper again ("unseen"): that it doesn't name them doesn't mean that they were removed.
  */
 function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
-  const own = readList(sent);
+  const sentPhotos = readList(sent);
   const unseen = readList(before?.unseen);
   const join = (some: Attachment[], others: Attachment[]) =>
     [...some, ...others.filter(({ id }) => !some.some(one => one.id === id))].slice(0, limits.files);
   const { turn } = store.one<Pick<Sheet, 'turn'>>('select turn from exam_sheet where id = ?', sheet.id)!;
-  if (sheet.turn === turn) return isNewer ? { files: join(own, unseen), unseen } : undefined;
+  if (sheet.turn === turn) return isNewer ? { files: join(sentPhotos, unseen), unseen } : undefined;
   const versions = store.all<{ files: string }>(
     'select files from exam_version where sheet = ? and question = ?',
     sheet.id,
     question.id,
   );
   const known = new Set(versions.flatMap(({ files }) => readList(files)).map(({ id }) => id));
-  const late = own.filter(({ id }) => !known.has(id));
+  const late = sentPhotos.filter(({ id }) => !known.has(id));
   if (!isNewer && !late.length) return undefined;
-  return { files: isNewer ? own : join(readList(before?.files), late), unseen: join(unseen, late) };
+  return { files: isNewer ? sentPhotos : join(readList(before?.files), late), unseen: join(unseen, late) };
 }
 /** Keeps each part of an answer, unless a newer one is there. */
 export function keepAnswer(
   sheet: Sheet,
   question: ExamQuestion,
   { changed, ...entered }: Entered,
-  { given, arrived }: Moment,
+  { given, arrived }: Times,
 ) {
   const before = answerIn(sheet, question);
-  const times = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
-  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. Where
-  // nothing was ever given, nothing is no newer answer.
-  const isNewer = (part: keyof Given) => given >= times[part] && (entered[part] || times[part]);
-  const named = changed ? changed.split(',') : answerParts;
-  const photos = named.includes('files')
+  const known = { answer: '', files: '', review: 0, ...before };
+  const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
+  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. An empty
+  // part is saved only where something stood before.
+  const isNewer = (part: keyof Given) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
+  const sentParts = changed ? changed.split(',') : answerParts;
+  const photos = sentParts.includes('files')
     ? joinPhotos(sheet, question, before, entered.files, !!isNewer('files'))
     : undefined;
-  const newer = answerParts.filter(part => (part === 'files' ? photos : named.includes(part) && isNewer(part))).join();
+  const isKept = (part: keyof Given) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
+  const newer = answerParts.filter(isKept).join();
   if (!newer) return;
-  const known = { answer: '', files: '', review: 0, ...before };
   const { answer, files, review } = withChanges(known, { ...entered, files: toList(photos?.files ?? []) }, newer);
-  const time = withChanges(times, { answer: given, files: Math.max(given, times.files), review: given }, newer);
-  const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
-  store.run(
-    `insert into exam_answer(sheet, question, answer, files, review, time, files_time, review_time, arrived, unseen)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
-     on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
-       time = excluded.time, files_time = excluded.files_time, review_time = excluded.review_time,
-       arrived = excluded.arrived, unseen = excluded.unseen`,
-    sheet.id,
-    question.id,
-    answer,
-    files,
-    review,
-    time.answer,
-    time.files,
-    time.review,
-    isNew ? arrived : before?.arrived,
-    photos ? toList(photos.unseen) : (before?.unseen ?? ''),
+  const givenTimes = { answer: given, files: Math.max(given, knownTimes.files), review: given };
+  const times = withChanges(knownTimes, givenTimes, newer);
+  const isNew = answer !== known.answer || files !== known.files;
+  store.save(
+    'exam_answer',
+    { sheet: sheet.id, question: question.id },
+    {
+      answer,
+      files,
+      review,
+      time: times.answer,
+      files_time: times.files,
+      review_time: times.review,
+      arrived: isNew ? arrived : before?.arrived,
+      unseen: photos ? toList(photos.unseen) : (before?.unseen ?? ''),
+    },
   );
-  if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(time.answer, time.files));
-  store.run('update exam_sheet set saved = ? where id = ?', Math.max(sheet.saved ?? 0, given), sheet.id);
+  if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
+  store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
 interface Stored extends Given, Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
   unseen: string;
@@ -202,26 +202,26 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     id,
     question.id,
   );
-/** Answers a code when it comes too late. `at` is when the device says that it was given. */
+/** Answers a code when the answer comes too late. `at` is when the device says that it was given. */
 export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: Entered, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
-  const moment = momentOf(partOf(exam, sheet), device, at);
-  if (moment === 'left') return learningCodes.otherDevice;
-  if (moment === 'over' || isShown(exam)) return learningCodes.examOver;
+  const times = timesOfAnswer(ownPart(exam, sheet), device, at);
+  if (times === 'left') return learningCodes.otherDevice;
+  if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
   // What was given in time counts until somebody has looked at it.
   const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
-  if (moment.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
-  keepAnswer(sheet, question, entered, moment);
+  if (times.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
+  keepAnswer(sheet, question, entered, times);
   return undefined;
 }
 
 /* What came of it. */
 
 /** A right option earns the question's marks until a teacher gives others. */
-const score =
+const scoreSql =
   "coalesce(a.marks, case when q.type = 'O' then case when a.answer = cast(q.correct as text) then q.marks else 0 end end)";
-const checked = "(a.checked = 1 or a.checked is null and q.type = 'O')";
-const answered = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
+const isCheckedSql = "(a.checked = 1 or a.checked is null and q.type = 'O')";
+const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
 
 export interface Answered extends ExamQuestion {
   answer: string | null;
@@ -239,7 +239,7 @@ export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (Ex
   const found = new Map(
     store
       .all<Answered>(
-        `select q.id, a.answer, a.files answer_files, a.review, ${score} score, ${checked} checked, a.remark, a.recheck, a.arrived,
+        `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked, a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
         sheet?.id,
@@ -264,17 +264,17 @@ export interface Result {
   total: number;
   late: number;
 }
-const results = `count(*) questions, count(*) filter (where ${answered}) answered, count(*) filter (where ${checked}) checked,
-  count(*) filter (where a.arrived is not null) late, coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
+const resultSql = `count(*) questions, count(*) filter (where ${isAnsweredSql}) answered, count(*) filter (where ${isCheckedSql}) checked,
+  count(*) filter (where a.arrived is not null) late, coalesce(sum(${scoreSql}), 0) score, coalesce(sum(q.marks), 0) total
   from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
-  store.one<Result>(`select ${results}`, sheet?.id, exam.id)!;
+  store.one<Result>(`select ${resultSql}`, sheet?.id, exam.id)!;
 
 export function givenExam({ account }: Caller, exam: Exam): GivenExam {
   const [part] = partsOf(exam).filter(({ id }) =>
     store.one('select 1 from exam_sitter where part = ? and account = ?', id, account),
   );
-  const isOpen = exam.results && !exam.marks_hidden;
+  const showsMarks = exam.results && !exam.marks_hidden;
   const result = exam.results ? resultOf(exam, sheetOf(exam, account)) : undefined;
   return {
     id: String(exam.id),
@@ -282,15 +282,15 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     subjectId: String(part?.subject ?? ''),
     subject: part?.subjectName ?? '',
     startDay: dayOf(exam.starts),
-    startTime: hourOf(exam.starts),
+    startTime: timeOf(exam.starts),
     endDay: dayOf(exam.ends),
-    endTime: hourOf(exam.ends),
+    endTime: timeOf(exam.ends),
     instructions: exam.instructions,
     remark: '',
     results: !!exam.results,
     rechecks: !!exam.rechecks,
-    attempted: isOpen ? String(result?.answered) : '',
-    score: isOpen ? String(result?.score) : '',
+    attempted: showsMarks ? String(result?.answered) : '',
+    score: showsMarks ? String(result?.score) : '',
     marksHidden: !!exam.marks_hidden,
     kind: exam.practice ? 'practice' : 'exam',
     key: opaque('exam', exam.id),
@@ -335,12 +335,8 @@ export function replacePhoto(
       after.id,
       originalOf(before),
     );
-    store.run(
-      'update exam_answer set files = ? where sheet = ? and question = ?',
-      toList(files.map(file => (file.id === before ? { ...file, ...after } : file))),
-      sheet,
-      question,
-    );
+    const replaced = files.map(file => (file.id === before ? { ...file, ...after } : file));
+    store.change('exam_answer', { sheet, question }, { files: toList(replaced) });
   });
   return true;
 }
@@ -349,22 +345,15 @@ export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
 
 export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam where id = ?', exam)!;
-/** Once for each answer. */
+/** A student can ask once for each answer. Answers whether this was the first time. */
 export const askForRecheck = ({ id }: Sheet, question: string) =>
   store.run(
     'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
     id,
     question,
   );
-export const mark = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
-  store.run(
-    `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
-     on conflict(sheet, question) do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
-    id,
-    question.id,
-    marks,
-    remark,
-  );
+export const saveMarks = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
+  store.save('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
 export const versionsOf = (sheet: Sheet | undefined, question: string) =>
   store.all<{ answer: string; files: string; time: number }>(
     'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
@@ -373,4 +362,4 @@ export const versionsOf = (sheet: Sheet | undefined, question: string) =>
   );
 /** Another device may go on with the answers, or the student starts anew. */
 export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
-  store.run(`update exam_sheet set ${keepsAnswers ? 'held = 0' : 'reset = 1'} where id = ?`, id);
+  store.change('exam_sheet', id, keepsAnswers ? { held: 0 } : { reset: 1 });

@@ -2,8 +2,10 @@
  * Tests of subjects and their scheduled copies. Staff have those of the subjects that they write; students those of
  * their batches, each with one sheet, and the right answers once nothing can be changed any more.
  */
+import { learningCodes } from '../../contract/codes.ts';
 import type { GivenChapterTest, WrittenChapterTest } from '../../contract/services/chapter-tests.ts';
 import {
+  answersShown,
   type BatchTest,
   type Choices,
   type GivenTest,
@@ -11,36 +13,46 @@ import {
   noOption,
   type Test,
   type TestQuestion,
-  testCodes,
+  withheld,
 } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { studentsIn } from './assignments.ts';
-import { now, wireTime } from './clock.ts';
+import { momentOf, now, wireTime } from './clock.ts';
 import { attended, subjectFor, valuesOf } from './courses.ts';
 import { placeOf } from './places.ts';
 import { refuse } from './refusals.ts';
-import { type Moment, momentOf, type Part, takeSeat } from './seats.ts';
+import { type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { opaque, reveal } from './secrets.ts';
 
+/** What can be changed of a test. */
 export interface TestFields {
-  type: 'A' | 'O';
   title: string;
   text: string;
+  /** How many each question has. */
   options: number;
+  /** A letter of `answersShown`. */
   reveal: string;
+  /** How long a chapter's test should take. */
+  minutes: number | null;
 }
 interface Stored extends TestFields {
   id: number;
+  /** A letter of `typeLetters`. */
+  type: 'A' | 'O';
   learning_subject: number;
-  master: number | null;
-  /** The same, also once that was deleted. */
-  origin: number | null;
-  published: number;
-  /** Of a chapter's test: its chapter, and how long it should take. */
+  /** Of a chapter's test. */
   chapter: number | null;
-  minutes: number | null;
+  /** The test that this one was copied from for a batch. */
+  master: number | null;
+  /** The same, also once the master was deleted. */
+  origin: number | null;
+  /** The right answers are. */
+  published: number;
 }
+const typeLetters = { quiz: 'A', sheet: 'O' } as const;
+export const isQuiz = ({ type }: Pick<Stored, 'type'>) => type === typeLetters.quiz;
+export const typeOf = (test: Pick<Stored, 'type'>): Test['type'] => (isQuiz(test) ? 'quiz' : 'sheet');
 export interface Written extends Stored {
   section: null;
   starts: null;
@@ -54,40 +66,42 @@ export interface Scheduled extends Stored {
 export type StoredTest = Written | Scheduled;
 export const isScheduled = (test: StoredTest): test is Scheduled => test.section !== null;
 
-const testsWhere = <Row extends StoredTest>(caller: Caller, condition: string, more = {}) =>
-  store.all<Row>(
-    caller.student
-      ? givenTests(caller, condition)
-      : `select t.* from test t join learning_subject s on s.id = t.learning_subject
-         where ${condition} and ${subjectFor(caller)} order by t.starts, t.id`,
-    { ...valuesOf(caller), ...(caller.student && { now: now() }), ...more },
+/** Those of a caller's tests for which a piece of SQL holds, with its values. */
+function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, more = {}) {
+  const values = { ...valuesOf(caller), ...more };
+  if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
+  return store.all<Row>(
+    `select t.* from test t join learning_subject s on s.id = t.learning_subject
+     where ${conditionSql} and ${subjectFor(caller)} order by t.starts, t.id`,
+    values,
   );
-const attendedSections = `(select section from ${attended} e)`;
+}
+const attendedSectionsSql = `(select section from ${attended} e)`;
 /**
- * Several of a student's batches can have a test: it is given once. What was begun stays, also when that batch was left for
- * another one; else it is the copy that runs or comes next, or the last one that is over.
+ * Several of a student's batches can have copies of one test: the student gets one of them. That is the copy that was begun,
+ * also when that batch was left for another one; before that the copy that runs or comes next, or the last one that is over.
  */
-const givenTests = (caller: Caller, condition: string) =>
+const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
      select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by b.started is null, b.started,
        t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) turn
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet b on b.test = t.id and b.account = :account
-     where ${condition} and ${subjectFor(caller)} and (t.section in ${attendedSections} or (
-       b.id is not null and t.origin in (select origin from test where section in ${attendedSections})))) t
+     where ${conditionSql} and ${subjectFor(caller)} and (t.section in ${attendedSectionsSql} or (
+       b.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
    where turn = 1 order by starts, id`;
-/** A student may have the other copy on view. */
+/** A student may still have the copy of the other batch on view. */
 const testById = (caller: Caller, id: number | string | undefined) =>
-  testsWhere(caller, caller.student ? anyCopy : 't.id = :id', { id: id ?? null })[0];
-const anyCopy = '(t.id = :id or t.origin = (select origin from test where id = :id))';
-/** A colleague may have deleted what is still open elsewhere. */
-function gone(table: 'test' | 'test_question', id: string | undefined) {
+  testsWhere(caller, caller.student ? isAnyCopySql : 't.id = :id', { id: id ?? null })[0];
+const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
+/** Says that a colleague has deleted what is still open on this phone. */
+function refuseDeleted(table: 'test' | 'test_question', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse(`This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.`);
 }
 export function testByKey(caller: Caller, key: string) {
   const id = reveal('test', key);
-  return gone('test', id) ?? testById(caller, id);
+  return refuseDeleted('test', id) ?? testById(caller, id);
 }
 export function writtenTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
@@ -98,52 +112,56 @@ export function scheduledTest(caller: Caller, key: string) {
   return !test || 'errorCode' in test || isScheduled(test) ? test : undefined;
 }
 
-/* Questions; an answer sheet's are rows without texts. */
+/* Questions. Those of an answer sheet are rows without texts. */
 
 export interface StoredQuestion {
   id: number;
   test: number;
   text: string;
+  /** A list of texts, as JSON. */
   options: string;
+  /** The right option, from 1. */
   correct: number | null;
 }
 /** For staff: a question with its test. */
 export function testQuestionByKey(caller: Caller, key: string) {
   const id = reveal('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
-  const of = question && !caller.student ? testById(caller, question.test) : undefined;
-  return of ? { ...question!, of } : gone('test_question', id);
+  const inTest = question && !caller.student ? testById(caller, question.test) : undefined;
+  return inTest ? { ...question!, inTest } : refuseDeleted('test_question', id);
 }
 export const questionsOf = ({ id }: Pick<Stored, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
 export function questionRow({ id, text, options, correct }: StoredQuestion, withAnswer = true): TestQuestion {
-  const [option1, option2, option3, option4, option5] = [
-    ...(JSON.parse(options) as string[]),
-    ...Array<string>(5).fill(noOption),
-  ] as [string, string, string, string, string];
-  const answer = withAnswer ? correct : null;
+  const texts = JSON.parse(options) as string[];
   return {
     id,
     key: opaque('test question', id),
     text,
-    option1,
-    option2,
-    option3,
-    option4,
-    option5,
-    answer,
+    option1: texts[0] ?? noOption,
+    option2: texts[1] ?? noOption,
+    option3: texts[2] ?? noOption,
+    option4: texts[3] ?? noOption,
+    option5: texts[4] ?? noOption,
+    answer: withAnswer ? correct : null,
   };
 }
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
   store.add('test_question', { test, text, options: JSON.stringify(options), correct });
 
-export const addTest = (
-  subject: number,
-  { type, title, text, options, reveal: mode }: TestFields,
-  chapter: number | null = null,
-  minutes: number | null = null,
-) => store.add('test', { learning_subject: subject, type, title, text, options, reveal: mode, chapter, minutes });
-/** What happens to the test afterwards doesn't touch the batch. */
+/** `chapter`: whose test it is, where it isn't one of the whole subject. */
+export const addTest = (subject: number, type: Test['type'], fields: TestFields, chapter: number | null = null) =>
+  store.add('test', {
+    learning_subject: subject,
+    chapter,
+    type: typeLetters[type],
+    title: fields.title,
+    text: fields.text,
+    options: fields.options,
+    reveal: fields.reveal,
+    minutes: fields.minutes,
+  });
+/** Gives a batch a copy of the test: whatever becomes of the test afterwards, the batch keeps what it got. */
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
     const copy = store.insert(
@@ -170,7 +188,7 @@ export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: nu
 const testRow = (test: StoredTest): Test => ({
   id: test.id,
   key: opaque('test', test.id),
-  type: test.type === 'A' ? 'quiz' : 'sheet',
+  type: typeOf(test),
   title: test.title,
   text: test.text,
   options: test.options,
@@ -179,18 +197,18 @@ const testRow = (test: StoredTest): Test => ({
   starts: isScheduled(test) ? wireTime(test.starts) : null,
   ends: isScheduled(test) ? wireTime(test.ends) : null,
 });
-const ofSubject = 't.learning_subject = :subject and t.chapter is null';
+const isOfSubjectSql = 't.learning_subject = :subject and t.chapter is null';
 export const testsOfSubject = (caller: Caller, subject: number) =>
-  testsWhere(caller, `${ofSubject} and t.section is null`, { subject }).map(testRow);
+  testsWhere(caller, `${isOfSubjectSql} and t.section is null`, { subject }).map(testRow);
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
-  testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
+  testsWhere(caller, `${isOfSubjectSql} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: !isScheduled(test), master: test.master }),
   );
 function givenRow(test: Scheduled, account: number): GivenTest {
   const sheet = sheetOf(test, account);
   return {
     ...testRow(test),
-    reveal: test.reveal === 'I' || test.published ? test.reveal : 'U',
+    reveal: test.reveal === answersShown.atOnce || test.published ? test.reveal : withheld,
     sheetId: sheet?.id ?? null,
     sheet: sheet ? opaque('test sheet', sheet.id) : null,
     started: sheet ? wireTime(sheet.started) : null,
@@ -199,32 +217,32 @@ function givenRow(test: Scheduled, account: number): GivenTest {
   };
 }
 export const testsGivenTo = (caller: Caller, subject: number) =>
-  testsWhere<Scheduled>(caller, ofSubject, { subject }).map(test => givenRow(test, caller.account));
+  testsWhere<Scheduled>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
 
 /** A chapter's test never ends: each student's time counts up until it is submitted. */
-export const never = Date.parse('9999-12-31T00:00:00+05:30');
-const durationOf = ({ minutes }: Stored) => ({
-  hours: Math.floor((minutes ?? 0) / 60),
-  minutes: (minutes ?? 0) % 60,
-});
-/** With its course: several can study the chapter, and have a batch of the same name. */
+export const noEnd = momentOf('9999-12-31', '00:00');
+function durationOf({ minutes }: Stored) {
+  const all = minutes ?? 0;
+  return { hours: Math.floor(all / 60), minutes: all % 60 };
+}
+/** The batch's name after its course's: several courses can study the chapter, and have a batch of the same name. */
 function batchNameOf(caller: Caller, { section }: Scheduled) {
   const place = placeOf(caller, String(section));
   return place ? `${place.className} - ${place.name}` : null;
 }
-export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] =>
-  testsWhere(caller, 't.chapter = :chapter', { chapter }).map(test =>
-    caller.student
-      ? { ...givenRow(test as Scheduled, caller.account), ...durationOf(test) }
-      : {
-          ...testRow(test),
-          ...durationOf(test),
-          isMaster: !isScheduled(test),
-          master: test.master,
-          batch: isScheduled(test) ? String(test.section) : null,
-          batchName: isScheduled(test) ? batchNameOf(caller, test) : null,
-        },
-  );
+const writtenChapterRow = (caller: Caller, test: StoredTest): WrittenChapterTest => ({
+  ...testRow(test),
+  ...durationOf(test),
+  isMaster: !isScheduled(test),
+  master: test.master,
+  batch: isScheduled(test) ? String(test.section) : null,
+  batchName: isScheduled(test) ? batchNameOf(caller, test) : null,
+});
+export function testsOfChapter(caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] {
+  const tests = testsWhere(caller, 't.chapter = :chapter', { chapter });
+  if (!caller.student) return tests.map(test => writtenChapterRow(caller, test));
+  return tests.map(test => ({ ...givenRow(test as Scheduled, caller.account), ...durationOf(test) }));
+}
 
 /* Taking one */
 
@@ -239,7 +257,7 @@ export interface Sheet {
 }
 export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
-/** A student's own. */
+/** For the student whose sheet it is. */
 export function sheetByKey({ account }: Caller, key: string) {
   const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
   return sheet?.account === account ? sheet : undefined;
@@ -258,17 +276,17 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
 /** A student can choose nothing any more. */
 export const isDone = ({ ends }: Pick<Scheduled, 'ends'>, sheet: Sheet | undefined) =>
   !!sheet?.submitted || now() >= ends;
-/** Whoever has seen the right answers or the marks answers no more, whenever it was chosen. */
-export const shut = ({ id }: Scheduled, account: number) =>
-  store.run('update test_sheet set revealed = 1 where test = ? and account = ?', id, account);
-/** Whether a student gets the right answers now. */
+/** Notes that a student has seen the right answers, or the marks: from then on no late choice counts any more. */
+export const noteSeen = ({ id }: Scheduled, account: number) =>
+  store.change('test_sheet', { test: id, account }, { revealed: 1 });
+/** Whether a student gets the right answers now; that is noted. */
 export function showsAnswers(test: Scheduled, account: number) {
-  const isShown = (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
-  if (isShown) shut(test, account);
+  const isShown = (test.reveal === answersShown.atOnce || test.published === 1) && isDone(test, sheetOf(test, account));
+  if (isShown) noteSeen(test, account);
   return isShown;
 }
-/** A student's part in a running test. It begins once, however often and wherever it is opened. */
-export function begin(test: Scheduled, { account, device }: Caller) {
+/** A student's sheet in a running test. It is begun once, however often and on whichever phone the test is opened. */
+export function startTest(test: Scheduled, { account, device }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
   store.run(
     'insert into test_sheet(test, account, started) values (?, ?, ?) on conflict(test, account) do nothing',
@@ -277,10 +295,10 @@ export function begin(test: Scheduled, { account, device }: Caller) {
     now(),
   );
   const sheet = sheetOf(test, account)!;
-  takeSeat(partOf(test, sheet), device);
+  takeSeat(ownPart(test, sheet), device);
   return sheet;
 }
-const partOf = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
+const ownPart = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
   kind: 'test_sheet',
   id,
   turn: 0,
@@ -298,24 +316,25 @@ export interface Choice {
  * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the later
  * one stays, whichever phone made it and whenever it arrives.
  */
-export function choose({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
+export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
   const test = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
-  const isKnown = ({ question, at }: Choice) =>
+  const isSaved = ({ question, at }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
       sheet.id,
       question,
       Math.min(at || now(), now()),
     );
-  // The phone may send once more what came with the end.
-  if (sheet.submitted) return !isLast && choices.every(isKnown) ? undefined : testCodes.submitted;
-  const moments = (choices.length ? choices : [{ at: 0 }]).map(({ at }) => momentOf(partOf(test, sheet), device, at));
-  const isCounted = (moment: (typeof moments)[number]) =>
-    typeof moment === 'object' && !(moment.arrived && test.published);
-  if ((now() >= test.ends && sheet.revealed) || !moments.every(isCounted)) return testCodes.over;
+  // The phone may send once more what the call that submitted the test has brought.
+  if (sheet.submitted) return !isLast && choices.every(isSaved) ? undefined : learningCodes.submitted;
+  // A call without choices submits the test, which can come too late as well.
+  const moments = choices.length ? choices.map(({ at }) => at) : [0];
+  const times = moments.map(at => timesOfAnswer(ownPart(test, sheet), device, at));
+  const isInTime = (found: (typeof times)[number]) => typeof found === 'object' && !(found.arrived && test.published);
+  if ((now() >= test.ends && sheet.revealed) || !times.every(isInTime)) return learningCodes.examOver;
   store.transaction(() => {
     for (const [place, { question, option }] of choices.entries()) {
-      const { given, arrived } = moments[place] as Moment;
+      const { given, arrived } = times[place] as Times;
       store.run(
         `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
          on conflict(sheet, question) do update set option = excluded.option, given = excluded.given, arrived = excluded.arrived
@@ -328,14 +347,14 @@ export function choose({ device }: Caller, sheet: Sheet, choices: readonly Choic
         arrived,
       );
     }
-    if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
+    if (isLast) store.change('test_sheet', sheet.id, { submitted: now() });
   });
   return undefined;
 }
 
 /* Results */
 
-function lateIn(sheet: Sheet | undefined) {
+function latestArrival(sheet: Sheet | undefined) {
   const found = store.one<{ last: number | null }>(
     'select max(arrived) last from test_choice where sheet = ?',
     sheet?.id ?? null,
@@ -343,14 +362,14 @@ function lateIn(sheet: Sheet | undefined) {
   return found?.last ? wireTime(found.last) : null;
 }
 
-/** A student can have taken the test with another batch. */
+/** A student's sheet in any copy of a test: it can have been taken with another batch. */
 const sheetOfCopies = ({ id, origin }: Scheduled, account: number) =>
   store.one<Sheet & Pick<Scheduled, 'ends'>>(
     `select s.*, t.ends from test_sheet s join test t on t.id = s.test
      where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
     { id, origin, account },
   );
-/** What was chosen there, by the questions of this copy. */
+/** What was chosen on a sheet, by the questions of this copy of the test. */
 const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
   sheet.test === test.id
     ? choicesOf(sheet)
@@ -366,15 +385,15 @@ const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
           .map(({ question, option }) => [question, option]),
       );
 
-/** Whoever went to another batch is ranked there. */
-const copyOfBatch = (caller: Caller, { id, origin }: Scheduled) =>
+/** The copy of the student's own batch: whoever went to another one is ranked there. */
+const copyOfOwnBatch = (caller: Caller, { id, origin }: Scheduled) =>
   store.one<Scheduled>(
-    `select t.* from test t where (t.id = :id or t.origin = :origin) and t.section in ${attendedSections}
+    `select t.* from test t where (t.id = :id or t.origin = :origin) and t.section in ${attendedSectionsSql}
      order by t.id = :id desc, t.id limit 1`,
     { id, origin, account: caller.account },
   )!;
 export function resultsOf(caller: Caller, given: Scheduled) {
-  const test = caller.student ? copyOfBatch(caller, given) : given;
+  const test = caller.student ? copyOfOwnBatch(caller, given) : given;
   const place = placeOf(caller, String(test.section))!;
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
@@ -383,7 +402,7 @@ export function resultsOf(caller: Caller, given: Scheduled) {
         name,
         account: id,
         choices: sheet ? choicesIn(test, sheet) : null,
-        late: lateIn(sheet),
+        late: latestArrival(sheet),
         isDone: isDone(sheet ?? test, sheet),
       };
     }),
@@ -391,50 +410,38 @@ export function resultsOf(caller: Caller, given: Scheduled) {
   };
 }
 /**
- * The same marks without anybody's choices or the key. Who is still writing has none yet: else a friend could read from
- * them which choice was right.
+ * The same marks with made-up choices: option 1 is right in every question, and whoever has 3 marks chose it in the first 3.
+ * Who is still writing has no marks yet: else a friend could read from them which choice was right.
  */
-export function veiled({ takers, key }: ReturnType<typeof resultsOf>) {
-  const scored = key.filter(({ answer }) => answer !== null);
-  const first = (count: number) => Object.fromEntries(scored.slice(0, count).map((_, at) => [at + 1, 1]));
+export function withoutChoices({ takers, key }: ReturnType<typeof resultsOf>) {
+  const counted = key.filter(({ answer }) => answer !== null);
+  const choicesFor = (marks: number) => Object.fromEntries(counted.slice(0, marks).map((_, at) => [at + 1, 1]));
   return {
-    takers: takers.map(({ choices, isDone: done, ...taker }) => ({
-      ...taker,
-      late: null,
-      choices: choices && done ? first(scored.filter(({ id, answer }) => choices[id] === answer).length) : null,
-    })),
-    key: scored.map((_, at) => ({ id: at + 1, answer: 1 })),
+    takers: takers.map(({ choices, isDone: hasEnded, ...taker }) => {
+      const marks = counted.filter(({ id, answer }) => choices?.[id] === answer).length;
+      return { ...taker, late: null, choices: choices && hasEnded ? choicesFor(marks) : null };
+    }),
+    key: counted.map((_, at) => ({ id: at + 1, answer: 1 })),
   };
 }
 
 /* What staff change */
 
-export const testOfSheet = (id: number) => store.one<StoredTest>('select * from test where id = ?', id)!;
-export const changeTest = (
-  { id }: StoredTest,
-  { title, text, options, reveal: mode, minutes }: Omit<TestFields, 'type'> & Pick<Stored, 'minutes'>,
-) =>
-  store.run(
-    'update test set title = ?, text = ?, options = ?, reveal = ?, minutes = ? where id = ?',
-    title,
-    text,
-    options,
-    mode,
-    minutes,
-    id,
-  );
+export const testOfSheet = ({ test }: Sheet) => store.one<StoredTest>('select * from test where id = ?', test)!;
+export const changeTest = ({ id }: StoredTest, { title, text, options, reveal: when, minutes }: TestFields) =>
+  store.change('test', id, { title, text, options, reveal: when, minutes });
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
 export const hasBatch = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
-export const publish = ({ id }: StoredTest, isPublic: boolean) =>
-  store.run('update test set published = ? where id = ?', Number(isPublic), id);
-export const reveals = ({ id }: StoredTest, when: string) =>
-  store.run('update test set reveal = ? where id = ?', when, id);
+/** The right answers are, or are not any more. */
+export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>
+  store.change('test', id, { published: Number(isPublished) });
+export const setReveal = ({ id }: StoredTest, when: string) => store.change('test', id, { reveal: when });
 
 export const changeQuestion = (
   { id }: StoredQuestion,
   { text, options, correct }: Pick<StoredQuestion, 'text' | 'options' | 'correct'>,
-) => store.run('update test_question set text = ?, options = ?, correct = ? where id = ?', text, options, correct, id);
+) => store.change('test_question', id, { text, options, correct });
 export const setCorrect = ({ id }: StoredQuestion, correct: number | null) =>
-  store.run('update test_question set correct = ? where id = ?', correct, id);
-export const dropQuestion = (id: number) => store.run('delete from test_question where id = ?', id);
+  store.change('test_question', id, { correct });
+export const removeQuestion = ({ id }: StoredQuestion) => store.run('delete from test_question where id = ?', id);

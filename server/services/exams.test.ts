@@ -32,8 +32,8 @@ async function addWhole(by: ReturnType<typeof asha>, className: string, more = {
   const { key: section } = await by.addSection({ exam, name: 'Part A', remark: '', total: '' });
   await by.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
   const of = (await by.classes({ exam })).classes.find(({ name }) => name === className)!;
-  const [subject] = (await by.subjects({ class: of.key })).subjects;
-  await by.addPart({ exam, class: of.key, subject: subject!.key });
+  const [subject] = (await by.subjects({ schoolClass: of.key })).subjects;
+  await by.addPart({ exam, schoolClass: of.key, subject: subject!.key });
   return exam;
 }
 
@@ -89,10 +89,10 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   const { key: exam } = await ravi().addExam(form());
   const { classes } = await ravi().classes({ exam });
   const seven = classes.find(({ name }) => name === '7')!;
-  const english = (await ravi().subjects({ class: seven.key })).subjects.find(({ name }) => name === 'English')!;
-  await ravi().addPart({ exam, class: seven.key, subject: english.key });
+  const english = (await ravi().subjects({ schoolClass: seven.key })).subjects.find(({ name }) => name === 'English')!;
+  await ravi().addPart({ exam, schoolClass: seven.key, subject: english.key });
   const pair = async () => (await ravi().classes({ exam })).parts[0]!;
-  const at = { exam: (await pair()).key, subject: english.id, class: seven.id };
+  const at = { exam: (await pair()).key, subject: english.id, schoolClass: seven.id };
   const students = (await ravi().students({ ...at, sections: '' })).students;
   assert.equal((await pair()).students, students.length);
   assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
@@ -130,8 +130,8 @@ test('a class without sections is called by its name alone', async () => {
   store.run("insert into subject_class(learning_subject, class) select 1, id from class where name = '10'");
   const { key: exam } = await asha().addExam(form());
   const ten = (await asha().classes({ exam })).classes.find(({ name }) => name === '10')!;
-  const [subject] = (await asha().subjects({ class: ten.key })).subjects;
-  await asha().addPart({ exam, class: ten.key, subject: subject!.key });
+  const [subject] = (await asha().subjects({ schoolClass: ten.key })).subjects;
+  await asha().addPart({ exam, schoolClass: ten.key, subject: subject!.key });
   const row = (await asha().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
   assert.equal(row.places, '10');
   assert.equal((await asha().classes({ exam })).parts[0]?.places, '');
@@ -142,8 +142,8 @@ test('a student of two batches sits an exam once', async () => {
   const omar = actAs('9000000009').service(examService);
   const { key: exam } = await omar.addExam(form());
   const of = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
-  const [physics] = (await omar.subjects({ class: of.key })).subjects;
-  await omar.addPart({ exam, class: of.key, subject: physics!.key });
+  const [physics] = (await omar.subjects({ schoolClass: of.key })).subjects;
+  await omar.addPart({ exam, schoolClass: of.key, subject: physics!.key });
   const [evening] = of.sections.split(',').flatMap(entry => (entry.endsWith('@@Evening') ? entry.split('@@') : []));
   store.run(
     `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
@@ -151,7 +151,7 @@ test('a student of two batches sits an exam once', async () => {
     evening,
   );
   const [part] = (await omar.classes({ exam })).parts;
-  const { students: rows } = await omar.students({ exam, sections: '', subject: physics!.id, class: of.id });
+  const { students: rows } = await omar.students({ exam, sections: '', subject: physics!.id, schoolClass: of.id });
   assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
   const own = rows.filter(({ name }) => name === 'Lena Voss');
   assert.equal(own.length, 2);
@@ -165,7 +165,7 @@ test('a student of two batches sits an exam once', async () => {
   // With her batch of the morning alone it is an exam of that one, with her alone one of both.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
-  const at = { exam, subject: physics!.id, class: of.id };
+  const at = { exam, subject: physics!.id, schoolClass: of.id };
   await omar.changePart({ ...at, sections: [evening!], students: [own[0]!.key] });
   assert.equal(await places(), 'Evening,Morning');
 });
@@ -176,7 +176,7 @@ test('who wrote an exam changes it while it is a draft; who manages the courses 
   await assert.rejects(ravi().publishExam({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: true });
   await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(commonCodes.notAllowed));
-  await assert.rejects(ravi().publishResults({ exam, flag: true }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi().publishResults({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: false });
   await assert.rejects(ravi().deleteExam({ exam }), refused(commonCodes.notAllowed));
   await ravi().changeExam({ exam, ...form(), kind: 'practice' });

@@ -69,7 +69,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await save(0, '1', { review: true });
   const [first] = (await paper(key)).questions;
   assert.deepEqual([first?.answer, first?.review], ['1', true]);
-  const versions = await ravi().versions({ sheet: (await row(key)).key, question: questions[0]!.id });
+  const versions = await ravi().versions({ sitting: (await row(key)).key, question: questions[0]!.id });
   assert.deepEqual(
     versions.versions.map(({ answer }) => answer),
     ['0', '1'],
@@ -83,7 +83,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   ] as const)
     await save(5, answer, { given: starts + seconds * 1000 });
   assert.equal((await paper(key)).questions[5]?.answer, 'Light');
-  const typed = await ravi().versions({ sheet: (await row(key)).key, question: questions[5]!.id });
+  const typed = await ravi().versions({ sitting: (await row(key)).key, question: questions[5]!.id });
   assert.deepEqual(
     typed.versions.map(({ answer }) => answer),
     ['Light'],
@@ -100,7 +100,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await row(key);
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
-  await asha().publishResults({ exam: key, flag: true });
+  await asha().publishResults({ exam: key, published: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
   assert.equal((await paper(key, '', nina(), 'read')).questions[1]?.correct, '2');
 });
@@ -128,7 +128,7 @@ test('a late answer is believed while its device may have been away, and none af
   await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
 
   begin('Unit Test 3', 120);
-  const results = (flag: boolean) => asha().publishResults({ exam: key, flag });
+  const results = (published: boolean) => asha().publishResults({ exam: key, published });
   await results(true);
   await results(false);
   await open();
@@ -170,17 +170,17 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   await save(question!.key);
   await assert.rejects(paper(key, 'tablet'), refused(learningCodes.otherDevice));
 
-  const sheet = (await row(key)).key;
-  const [device] = (await ravi().device({ sheet })).devices;
+  const sitting = (await row(key)).key;
+  const [device] = (await ravi().device({ sitting })).devices;
   assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
-  await ravi().freeDevice({ sheet, answers: 'keep' });
+  await ravi().freeDevice({ sitting, answers: 'keep' });
   await save(question!.key);
   const [there] = (await paper(key, 'tablet')).questions;
   assert.equal(there?.answer, '1');
   await assert.rejects(save(question!.key), refused(learningCodes.otherDevice));
   await save(there!.key);
 
-  await ravi().freeDevice({ sheet, answers: 'reset' });
+  await ravi().freeDevice({ sitting, answers: 'reset' });
   await assert.rejects(save(there!.key), refused(learningCodes.otherDevice));
   assert.equal((await paper(key, 'phone')).questions[0]?.answer, '');
 });
@@ -202,7 +202,7 @@ test('answers are checked after the end; a student sees the result and asks for 
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
-  const mark = (marks: string) => ravi().saveMarks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
+  const mark = (marks: string) => ravi().saveMarks({ sitting: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(commonCodes.notValid));
 
   const result = async () => (await paper(key, '', nina(), 'read')).questions[2]!;
@@ -222,7 +222,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const at = (minutes: number) => starts + minutes * 60_000;
   const old = nina();
   const next = nina();
-  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
+  const free = async () => ravi().freeDevice({ sitting: (await row(key)).key, answers: 'keep' });
   await free();
   const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);
   const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
@@ -258,7 +258,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
   const list = await row(key);
-  const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, answers: 'reset', seen: seenOf(seen) });
+  const reset = (seen = list) => ravi().freeDevice({ sitting: list.key, answers: 'reset', seen: seenOf(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await row(key)).appeared, true);
@@ -274,7 +274,7 @@ test('text, photos and mark of an answer come from different phones, late and tw
   const at = (minutes: number) => starts + minutes * 60_000;
   const old = nina();
   const next = nina();
-  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, answers: 'keep' });
+  const free = async () => ravi().freeDevice({ sitting: (await row(key)).key, answers: 'keep' });
   await free();
   const third = async (device: string, by: typeof old) => (await paper(key, device, by)).questions[2]!;
   const before = await third('with photo', old);

@@ -2,12 +2,13 @@
 import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { limits, readOptions } from '../../contract/paper.ts';
-import { type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
-import { now, wireTime } from '../domain/clock.ts';
-import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
+import { allMonths, allSections, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { monthSpan, now, wireTime } from '../domain/clock.ts';
+import { changeExam, type Exam, examsWhere } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
-import { paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
+import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
@@ -16,13 +17,13 @@ import {
   examOf,
   freeDevice,
   givenExam,
-  mark,
   originalOf,
   type Result,
   replacePhoto,
   resultOf,
   type Sheet,
   saveAnswer,
+  saveMarks,
   sheetOf,
   shuffled,
   sit,
@@ -32,11 +33,14 @@ import {
 } from '../domain/sittings.ts';
 import { serve } from '../remoting.ts';
 
-const clock = () => wireTime(now());
+const wireNow = () => wireTime(now());
 const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));
-/** A question that can be answered, by its plain id. */
+/** The question with this plain id, where it can be answered. */
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
   questionsOf(exam).find(question => question.id === Number(id) && question.marks > 0);
+/** Whether an answer names one of the question's options, or none. */
+const isPlace = ({ options }: ExamQuestion, answer: string) =>
+  /^\d*$/.test(answer) && Number(answer) < readOptions(options).length;
 const isOver = ({ ends }: Exam) => now() >= ends;
 const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) => ({
   started: sheet ? wireTime(sheet.started) : null,
@@ -47,7 +51,8 @@ const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) =>
 function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefined, withResult: boolean) {
   const key = answersKey(sheet);
   const questions = answersOf(exam, sheet);
-  return (exam.shuffle && student ? shuffled(questions, student) : questions).map((row): SatQuestion => {
+  const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
+  return inOrder.map((row): SatQuestion => {
     const isMarked = withResult && !exam.marks_hidden && row.marks > 0 && row.score != null;
     return {
       ...paperFields(row),
@@ -65,24 +70,26 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
   });
 }
 
-/** What can be written now, by its end, then what comes, by its start. */
+/** The exams that can be written now, by their end, then those to come, by their start. */
 function nextFirst(exams: readonly Exam[]) {
-  const isOpen = ({ starts }: Exam) => starts <= now();
-  const open = exams.filter(isOpen).sort((one, other) => one.ends - other.ends);
-  return [...open, ...exams.filter(exam => !isOpen(exam))];
+  const hasBegun = ({ starts }: Exam) => starts <= now();
+  const open = exams.filter(hasBegun).sort((one, other) => one.ends - other.ends);
+  return [...open, ...exams.filter(exam => !hasBegun(exam))];
+}
+function pastExams(caller: Caller, month: string) {
+  if (!isDay(month)) return examsWhere(caller, 'e.ends <= :now', { now: now() });
+  const span = monthSpan(month);
+  return examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), ...span });
 }
 
 serve(sittingService, {
   givenExams(caller, { over, month }) {
-    if (over && month !== '-1' && !isDay(month)) return invalid;
-    const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
-    const found = over
-      ? examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until })
-      : nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }));
-    return { exams: found.map(exam => givenExam(caller, exam)), time: clock() };
+    if (over && month !== allMonths && !isDay(month)) return invalid;
+    const exams = over ? pastExams(caller, month) : nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }));
+    return { exams: exams.map(exam => givenExam(caller, exam)), time: wireNow() };
   },
   openPaper(caller, { exam, mode, device, model }) {
-    const reply = { sections: sectionsOf(exam), time: clock(), name: caller.name };
+    const reply = { sections: sectionsOf(exam), time: wireNow(), name: caller.name };
     if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
     if (mode === 'read') {
       if (!exam.results) return notAllowed;
@@ -98,14 +105,10 @@ serve(sittingService, {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
     if (!question || files === undefined || !/^\d*$/.test(given)) return invalid;
-    const isGood =
-      question.type === 'O'
-        ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length
-        : answer.length <= limits.answer;
-    if (!isGood) return invalid;
+    if (hasOptions(question) ? files || !isPlace(question, answer) : answer.length > limits.answer) return invalid;
     const entered = { answer, files, review: Number(review), changed };
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(given));
-    return errorCode ? { errorCode } : { time: clock() };
+    return errorCode ? { errorCode } : { time: wireNow() };
   },
   askForRecheck(_, { sheet, question }) {
     const exam = examOf(sheet);
@@ -116,13 +119,13 @@ serve(sittingService, {
   sheets(_, { exam, section }) {
     return {
       students: sitters(exam, section)
-        .filter(student => section === '-1' || student.section === section)
+        .filter(student => section === allSections || student.section === section)
         .map(({ id, name, admission, place }) => {
           const sheet = sheetOf(exam, id);
           const result = resultOf(exam, sheet);
           const key = sittingKey(exam, id);
           return {
-            student: String(id),
+            student: id,
             admission: text(admission),
             name,
             checked: `${sheet ? result.checked : 0}/${result.questions}`,
@@ -163,28 +166,29 @@ serve(sittingService, {
       })),
     };
   },
-  saveMarks(_, { sheet: { exam, sheet }, question: id, marks: typed, remark }) {
+  saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark }) {
     const question = questionIn(exam, id);
     const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sheet) return notAllowed;
-    mark(sheet, question, marks, remark);
+    saveMarks(sheet, question, marks, remark);
     return {};
   },
-  versions: (_, { sheet: { sheet }, question }) => ({
+  versions: (_, { sitting: { sheet }, question }) => ({
     versions: versionsOf(sheet, question).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
-  device: (_, { sheet: { student, sheet } }) => ({
+  device: (_, { sitting: { student, sheet } }) => ({
     devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
-  freeDevice(_, { sheet: { exam, sheet }, answers, seen }) {
-    if (answers === 'reset' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
-    if (answers === 'reset' && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
-    if (sheet) freeDevice(sheet, answers === 'keep');
+  freeDevice(_, { sitting: { exam, sheet }, answers, seen }) {
+    const startsAnew = answers === 'reset';
+    if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
+    if (startsAnew && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
+    if (sheet) freeDevice(sheet, !startsAnew);
     return {};
   },
-  restorePhoto(_, { file, sheet: { sheet }, question }) {
+  restorePhoto(_, { file, sitting: { sheet }, question }) {
     const original = fileOf(originalOf(file));
     if (!sheet || !original) return invalid;
     const { id, size } = original;

@@ -1,11 +1,18 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
-import { commonCodes } from '../../contract/codes.ts';
+import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { ranked } from '../../contract/ranking.ts';
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
-import { type GivenTest, noOption, testCodes, testService } from '../../contract/services/tests.ts';
+import {
+  answersShown,
+  type GivenTest,
+  noOption,
+  testOf,
+  testService,
+  withheld,
+} from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { daysAgo, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
@@ -36,7 +43,7 @@ const given = async (title: string) =>
   (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
     row => row.title === title,
   );
-const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: 'M', rows: 0 };
+const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const none = { option4: noOption, option5: noOption };
 const seen: string[] = [];
@@ -54,14 +61,16 @@ async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
   }
   const date = daysAgo(-1);
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
-  const { key } = await staff.tests().schedule({ ...times, test: master, batch: await batch(), type, kind: 'B' });
+  const { key } = await staff
+    .tests()
+    .schedule({ ...times, test: master, batch: await batch(), type, kind: testOf.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-const start = (of: string) => lena.tests().start({ test: of, first: true, kind: 'B' });
+const start = (of: string) => lena.tests().start({ test: of, first: true, kind: testOf.subject });
 const results = { section: '', type: 'quiz' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Light', { reveal: 'I' });
+  const { test: quiz, starts } = await scheduled('quiz', 'Light', { reveal: answersShown.atOnce });
   const early = await start(quiz);
   assert.deepEqual([early.state, early.questions, early.key], ['early', [], null]);
   assert.equal((await lena.tests().hasBegun({ test: quiz })).begun, 0);
@@ -90,7 +99,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   await assert.rejects(choose(1, 4), refused(commonCodes.notValid), 'no such option');
   const { choices } = await choose(1, 9, true);
   assert.deepEqual(choices, { [questions[0]!.id]: 1 });
-  await assert.rejects(choose(2, 1, true), refused(testCodes.submitted));
+  await assert.rejects(choose(2, 1, true), refused(learningCodes.submitted));
   assert.deepEqual(
     (await start(quiz)).questions.map(({ answer }) => answer),
     [1, 1, 1],
@@ -109,14 +118,14 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);
-  await assert.rejects(fill([1, 1], true), refused(testCodes.over));
+  await assert.rejects(fill([1, 1], true), refused(learningCodes.examOver));
 
-  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['over', 'U']);
+  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['over', withheld]);
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [null, null, null],
   );
-  await staff.tests().publishAnswers({ value: 'P', test: paper, kind: 'P' });
+  await staff.tests().publishAnswers({ value: 'yes', test: paper, what: 'published' });
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [1, 1, null],
@@ -131,22 +140,22 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
 });
 
 test('a phone that was away at the end sends what was chosen in time, until it has seen the answers', async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Waves', { reveal: 'I' });
+  const { test: quiz, starts } = await scheduled('quiz', 'Waves', { reveal: answersShown.atOnce });
   const end = starts + 60 * minute;
   const lost = lena.tests();
   setClock(end - minute);
-  const { key: sheet, questions } = await lost.start({ test: quiz, first: true, kind: 'B' });
+  const { key: sheet, questions } = await lost.start({ test: quiz, first: true, kind: testOf.subject });
   const choose = (option: number, time: number) =>
     lost.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'the call before comes after it');
-  await assert.rejects(choose(3, end + 2000), refused(testCodes.over));
+  await assert.rejects(choose(3, end + 2000), refused(learningCodes.examOver));
   setClock(end + 140 * minute);
-  await assert.rejects(choose(3, end - 1000), refused(testCodes.over), 'it was back long ago');
+  await assert.rejects(choose(3, end - 1000), refused(learningCodes.examOver), 'it was back long ago');
   setClock(end + 121 * minute);
   assert.equal((await start(quiz)).questions[0]?.answer, 1);
-  await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
+  await assert.rejects(choose(1, end - 1000), refused(learningCodes.examOver));
 });
 
 test('of two phones the later choice counts, whichever submits', async () => {
@@ -167,7 +176,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
   assert.deepEqual(choices, expected);
   // What went with the end comes once more by itself: that is no mistake of the student.
   assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
-  await assert.rejects(choose(other, 1, starts + 6 * minute), refused(testCodes.submitted));
+  await assert.rejects(choose(other, 1, starts + 6 * minute), refused(learningCodes.submitted));
   const { choices: seen, over } = await lena.tests().key({ test: quiz });
   assert.deepEqual([seen, over], [expected, true]);
 });
@@ -199,7 +208,7 @@ test('whoever has read the marks after the end sends nothing any more: they woul
   setClock(starts + 120 * minute);
   await choose(2);
   await lena.tests().takers({ ...results, test: paper });
-  await assert.rejects(choose(1), refused(testCodes.over));
+  await assert.rejects(choose(1), refused(learningCodes.examOver));
 });
 
 test("students get marks and ranks, but nobody's choices", async () => {
@@ -275,7 +284,7 @@ test('what makes no test is refused', async () => {
     start: '10:00:00',
     end: '11:00:00',
     type: 'quiz',
-    kind: 'B',
+    kind: testOf.subject,
   };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
@@ -315,7 +324,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   assert.deepEqual(await own(), []);
   await staff
     .tests()
-    .schedule({ test: master, batch: await batch(), type: 'quiz', kind: 'A', day: '', start: '', end: '' });
+    .schedule({ test: master, batch: await batch(), type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' });
   assert.equal(await given('Mirrors'), undefined, 'it stands among those of its chapter alone');
 
   const [mirrors] = await own();
@@ -341,7 +350,7 @@ test('a test that both of her batches have is one test for a student, and the re
     (
       await staff
         .tests()
-        .schedule({ test: master, batch: section, type: 'quiz', kind: 'A', day: '', start: '', end: '' })
+        .schedule({ test: master, batch: section, type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' })
     ).key;
   const first = await give(morning);
   // The next batch gets it with a question less and a mended word.
@@ -379,7 +388,7 @@ test('who missed a test with one batch takes it with the other', async () => {
   await openDemo();
   const { late } = await joinSecondBatch();
   const { master, test: first, starts } = await scheduled('quiz', 'Twice');
-  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: 'B' };
+  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testOf.subject };
   const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
   const shown = async () => {
     const { tests } = await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' });

@@ -48,9 +48,9 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
   const publish = () => exams.publishExam({ published: true, exam: key });
   // Whoever publishes it again with the same message tells the students once more.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
-  const setResults = () => exams.publishResults({ flag: !results, exam: key });
-  const setRechecks = () => exams.allowRechecks({ flag: !rechecks, exam: key });
-  const hideMarks = () => exams.hideMarks({ flag: !marksHidden, exam: key });
+  const setResults = () => exams.publishResults({ published: !results, exam: key });
+  const setRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
+  const hideMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [

@@ -96,7 +96,7 @@ function choiceView(choice: Choice) {
 /** `known`: the class, where the caller may add it. */
 export async function chooseStudents(pair: Pair, known: Class | undefined) {
   const { subject, class: classId, key: exam } = pair;
-  const part = { exam, subject, class: classId };
+  const part = { exam, subject, schoolClass: classId };
   const sections = sectionsOf(pair, known);
   async function read() {
     const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });

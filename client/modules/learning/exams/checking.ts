@@ -40,7 +40,7 @@ function choose({ exam, answers, state }: Open, section: string) {
 }
 
 async function free(open: Open, { key, name }: CheckingRow) {
-  const reply = await ask(sittings.device({ sheet: key }), { cover: true });
+  const reply = await ask(sittings.device({ sitting: key }), { cover: true });
   if (!reply) return;
   const [held] = reply.devices;
   const facts = held && [
@@ -64,7 +64,7 @@ async function startAnew(open: Open, row: CheckingRow) {
   if (newer) await startAnew(open, newer);
 }
 async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', seen = '', outdated = () => {}) {
-  const call = sittings.freeDevice({ sheet: key, answers, seen });
+  const call = sittings.freeDevice({ sitting: key, answers, seen });
   if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: outdated } }))
     state.freed = new Set([...state.freed, key]);
 }

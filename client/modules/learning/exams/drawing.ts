@@ -198,7 +198,7 @@ Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(warning, true))) return;
   const { sheet, question } = state.answer;
-  const reply = await ask(sittings.restorePhoto({ file: current().id, sheet, question }));
+  const reply = await ask(sittings.restorePhoto({ file: current().id, sitting: sheet, question }));
   if (reply) await replace(reply.file);
 }
 

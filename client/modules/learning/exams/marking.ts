@@ -81,7 +81,7 @@ function look(sheet: Sheet, answer: Answer) {
 async function save(sheet: Sheet, answer: Answer) {
   if (!look(sheet, answer)) return;
   const { marks, remark } = entryOf(answer);
-  const call = sittings.saveMarks({ sheet: answer.key, question: answer.id, marks, remark });
+  const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
   change(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });

@@ -46,7 +46,7 @@ function createPairForm(state: Participants) {
   async function findSubjects(key: string) {
     form.fill({ subject: '' });
     state.subjects = key ? undefined : [];
-    const reply = key ? await ask(exams.subjects({ class: key })) : undefined;
+    const reply = key ? await ask(exams.subjects({ schoolClass: key })) : undefined;
     if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
   }
   return form;
@@ -64,8 +64,7 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   }
   async function add() {
     if (!form.isValid()) return;
-    const { class: classId, subject } = form.values;
-    const call = exams.addPart({ exam, class: classId, subject }, form);
+    const call = exams.addPart({ exam, schoolClass: form.values.class, subject: form.values.subject }, form);
     // Also when it was refused: only the first reply may have been lost.
     if (!(await ask(call)) && !connection.online) return;
     state.subjects = [];
@@ -73,8 +72,7 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   }
   async function remove(pair: Pair) {
     if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
-    const { class: classId, subject } = pair;
-    await ask(exams.deletePart({ exam, subject, class: classId }), { done: texts.updated });
+    await ask(exams.deletePart({ exam, subject: pair.subject, schoolClass: pair.class }), { done: texts.updated });
   }
   const advance = (pair: Pair) =>
     chooseStudents(

@@ -11,7 +11,7 @@ import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
 export async function openVersions(answered: CheckedAnswer) {
-  const versions = (await ask(sittings.versions({ sheet: answered.key, question: answered.id }), { cover: true }))
+  const versions = (await ask(sittings.versions({ sitting: answered.key, question: answered.id }), { cover: true }))
     ?.versions;
   if (!versions) return;
   const filesIn = ({ files }: { files: string }) => readList(files).length;

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
 import { chapterTestService, type WrittenChapterTest } from '../../../../contract/services/chapter-tests.ts';
-import { limits, type Test } from '../../../../contract/services/tests.ts';
+import { answersShown, limits, type Test, testOf } from '../../../../contract/services/tests.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -60,7 +60,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
           title,
           text,
           options: Number(options),
-          reveal: 'I',
+          reveal: answersShown.atOnce,
           published: false,
           starts: null,
           ends: null,
@@ -127,7 +127,10 @@ async function give({ id, key, type, title }: WrittenChapterTest, all: readonly 
   showMenu(
     left.map(batch => ({
       label: `${batch.className} - ${batch.name}`,
-      run: () => content.save(tests.schedule({ test: key, batch: batch.key, type, kind: 'A', ...noTimes }, unwritten)),
+      run: () =>
+        content.save(
+          tests.schedule({ test: key, batch: batch.key, type, kind: testOf.chapter, ...noTimes }, unwritten),
+        ),
     })),
     `Give: ${title}`,
   );

@@ -1,7 +1,7 @@
 /** What a test is called, and how it is answered. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import { limits, type Test } from '../../../../contract/services/tests.ts';
+import { answersShown, limits, type Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -19,7 +19,7 @@ const form = createForm([
     name: 'reveal',
     label: 'Reveal Answers',
     kind: 'select',
-    options: labelled({ I: 'Immediate', M: 'Manual' }),
+    options: labelled({ [answersShown.atOnce]: 'Immediate', [answersShown.byHand]: 'Manual' }),
   },
   ...paperFields,
 ]);

@@ -2,8 +2,9 @@
  * Taking a test: every choice is kept as it is made, the server's clock ends it, and what was submitted is there to be
  * reviewed.
  */
+import { learningCodes } from '../../../../contract/codes.ts';
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
-import { testCodes, testService } from '../../../../contract/services/tests.ts';
+import { testOf, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, isInDoubt, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
@@ -87,7 +88,7 @@ async function read(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const call = server.start({ test: test.key, first: !test.sheetId, kind: 'B' });
+  const call = server.start({ test: test.key, first: !test.sheetId, kind: testOf.subject });
   const reply = await ask(call);
   if (reply) clock.hear(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
@@ -183,7 +184,7 @@ export async function submit() {
   const again = () => {
     void review();
   };
-  const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
+  const codes = { [learningCodes.submitted]: again, [learningCodes.examOver]: again };
   const end = () => ask(server.saveChoices(last), { done: texts.submitted, codes });
   let reply = await end();
   // It may have arrived without an answer: then the server answers once more as it did, with the time of the end.

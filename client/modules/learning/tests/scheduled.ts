@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { required } from '../../../../contract/rules.ts';
-import type { BatchTest } from '../../../../contract/services/tests.ts';
+import { answersShown, type BatchTest, testOf } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -40,7 +40,7 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' }, form));
+        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: testOf.subject }, form));
       },
     }),
   );
@@ -48,15 +48,15 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
 
 function openOptions(test: BatchTest, { batch }: OpenBatch) {
   const { key, type, title, published, reveal, starts } = test;
-  const set = (label: string, kind: 'P' | 'A', value: string) => ({
-    label,
-    run: () => ask(server.publishAnswers({ value, test: key, kind })),
-  });
+  const publish = (value: 'yes' | 'no') => ask(server.publishAnswers({ test: key, what: 'published', value }));
+  const setReveal = (value: string) => ask(server.publishAnswers({ test: key, what: 'reveal', value }));
   showMenu(
     [
-      published ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
+      published ? { label: 'UnPublish', run: () => publish('no') } : { label: 'Publish', run: () => publish('yes') },
       { label: 'Edit Answers', run: () => openQuestions(test) },
-      reveal === 'I' ? set('Hide Ans', 'A', 'M') : set('Show Ans', 'A', 'I'),
+      reveal === answersShown.atOnce
+        ? { label: 'Hide Ans', run: () => setReveal(answersShown.byHand) }
+        : { label: 'Show Ans', run: () => setReveal(answersShown.atOnce) },
       { label: 'Result', run: () => openResults(test, batch.key) },
       starts!.slice(0, 10) > schoolDay() && {
         label: 'Delete',
@@ -70,8 +70,10 @@ function openOptions(test: BatchTest, { batch }: OpenBatch) {
 }
 
 /** When students see the right answers. */
-const answersOf = ({ published, reveal }: BatchTest) =>
-  published ? 'Answers published' : reveal === 'I' ? 'Answers shown on submission' : 'Answers hidden';
+function answersOf({ published, reveal }: BatchTest) {
+  if (published) return 'Answers published';
+  return reveal === answersShown.atOnce ? 'Answers shown on submission' : 'Answers hidden';
+}
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
     <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
