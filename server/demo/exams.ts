@@ -1,7 +1,7 @@
 /** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
 import { toOptions } from '../../contract/paper.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
-import { addExam, addPart, changeExam, type Exam, publish, publishResults } from '../domain/exams.ts';
+import { addExam, addPart, allowRechecks, type Exam, publish, publishResults } from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
 import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
@@ -113,7 +113,7 @@ export function fillExams({ main }: Institutes) {
   publish(checked);
   sitIt(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
   sitIt(checked, accountOf('9000000008', 'Nina', main, 'S'), ['1', '1', 'On floor 5'], 1.5, 'And then 4 down again?');
-  changeExam(checked, { rechecks: 1 });
+  allowRechecks(checked, true);
   ago(4, '16:00', () => publishResults(checked, true));
   add('Unit Test 3', 'Science', today + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

@@ -170,16 +170,29 @@ export function examRow(exam: Exam): ExamRow {
   };
 }
 
-export const addExam = (
-  { account, branch }: Pick<Caller, 'account' | 'branch'>,
-  { title, starts, ends, shuffle, instructions, practice }: ExamFields,
-) =>
-  store.add('exam', { branch, author: account, title, starts, ends, shuffle, instructions, practice, created: now() });
-export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) =>
-  store.change('exam', id, change);
+export const addExam = ({ account, branch }: Pick<Caller, 'account' | 'branch'>, fields: ExamFields) =>
+  store.add('exam', {
+    branch,
+    author: account,
+    title: fields.title,
+    starts: fields.starts,
+    ends: fields.ends,
+    shuffle: fields.shuffle,
+    instructions: fields.instructions,
+    practice: fields.practice,
+    created: now(),
+  });
+export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instructions, practice }: ExamFields) =>
+  store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** An exam that was published once can't be deleted any more. */
-export const publish = (exam: Exam) => changeExam(exam, { state: stateLetters.published, locked: 1 });
-export const makeDraft = (exam: Exam) => changeExam(exam, { state: stateLetters.draft });
+export const publish = ({ id }: Exam) => store.change('exam', id, { state: stateLetters.published, locked: 1 });
+export const makeDraft = ({ id }: Exam) => store.change('exam', id, { state: stateLetters.draft });
+export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
+  store.change('exam', id, { rechecks: Number(isAllowed) });
+export const hideMarks = ({ id }: Exam, isHidden: boolean) =>
+  store.change('exam', id, { marks_hidden: Number(isHidden) });
+/** Notes that a student has read the right answers. */
+export const noteRevealed = ({ id }: Exam) => store.change('exam', id, { revealed: 1 });
 
 /* Who sits an exam */
 
@@ -247,7 +260,7 @@ export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text
 /** Whoever sat the exam hears that the results are there, or that they were published too early. */
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
-  changeExam(exam, { results: Number(isWanted) });
+  store.change('exam', exam.id, { results: Number(isWanted) });
   const record = `online-${exam.id}`;
   if (isWanted) tellSitters(exam, 'the results are in Learn.', { locked: 'Exam results', record });
   else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });

@@ -9,6 +9,7 @@ import { studyingClasses, subjectsOfClass } from '../domain/courses.ts';
 import {
   addExam,
   addPart,
+  allowRechecks,
   candidatesFor,
   changeExam,
   chooseStudents,
@@ -17,6 +18,7 @@ import {
   examRow,
   examsOfMonth,
   findPart,
+  hideMarks,
   isPublished,
   makeDraft,
   mayPublish,
@@ -140,10 +142,9 @@ serve(examService, {
     return {};
   },
   publishResults: (caller, { published, exam }) => changePublished(caller, exam, () => publishResults(exam, published)),
-  allowRechecks: (caller, { allowed, exam }) =>
-    changePublished(caller, exam, () => changeExam(exam, { rechecks: Number(allowed) })),
+  allowRechecks: (caller, { allowed, exam }) => changePublished(caller, exam, () => allowRechecks(exam, allowed)),
   hideMarks(_, { hidden, exam }) {
-    changeExam(exam, { marks_hidden: Number(hidden) });
+    hideMarks(exam, hidden);
     return {};
   },
   about(_, { exam }) {

@@ -5,7 +5,7 @@ import { limits, readOptions } from '../../contract/paper.ts';
 import { allMonths, allSections, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
-import { changeExam, type Exam, examsWhere } from '../domain/exams.ts';
+import { type Exam, examsWhere, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
@@ -93,7 +93,7 @@ serve(sittingService, {
     if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
     if (mode === 'read') {
       if (!exam.results) return notAllowed;
-      if (!exam.revealed) changeExam(exam, { revealed: 1 });
+      if (!exam.revealed) noteRevealed(exam);
       return { ...reply, questions: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
     }
     if (!device || device.length > 100) return invalid;
