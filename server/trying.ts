@@ -26,6 +26,7 @@ const records: Record<keyof Kinds, () => string> = {
   class: () => idOf('select id from class where branch = 1'),
   classGroup: () => idOf('select id from section where branch = 1'),
   chapter: () => opaque('chapter', 1),
+  chapterVideo: () => idOf("select min(id) id from material where kind = 'V'"),
   chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
   colleague: () => opaque('member', 1),
   charge: () =>
@@ -115,7 +116,6 @@ const records: Record<keyof Kinds, () => string> = {
     ),
   testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
-  video: () => idOf("select min(id) id from material where kind = 'V'"),
   websiteAlbum: () => keyOfPart(addPart(1, 'album', { name: 'Sports' })),
   websiteBranch: () => keyOfPart(addPart(1, 'branch', { name: 'Hilltop' })),
   websiteDetail: () => keyOfPart(addPart(1, 'detail', { heading: 'Training' })),

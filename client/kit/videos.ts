@@ -57,7 +57,7 @@ interface Linking<Name extends string> {
   save(
     values: Record<Name, string> & Omit<Linked, 'id'>,
     written: Written & { changed: string; seen: string[] },
-    meet: (newer: Linked, others?: Partial<Record<Name, string>>) => void,
+    takeNewer: (newer: Linked, others?: Partial<Record<Name, string>>) => void,
   ): Promise<unknown>;
 }
 export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: Linking<Name>) {

@@ -34,14 +34,16 @@ export interface WrittenSubject extends Counts {
   id: number;
   key: string;
   name: string;
-  /** The second part, after "@@", is the colour's name. */
+  /** `readColour` takes its name out. */
   colour: string;
   /** Names joined by ",", each escaped as in lists of files. */
   classes: string;
   authors: string;
-  /** Chapters */
   chapters: number;
 }
+const joiner = '@@';
+export const toColour = (name: string) => joiner + name;
+export const readColour = (text: string) => text.split(joiner)[1] ?? '';
 const writtenSubjectFields: Wired<WrittenSubject> = {
   ...countsFields,
   id: 'subId',
@@ -57,7 +59,6 @@ export interface StudiedSubject extends Counts {
   key: string;
   name: string;
   colour: string;
-  /** Class and section. */
   classId: number;
   classKey: string;
   className: string;
@@ -93,7 +94,7 @@ export interface Topic {
   name: string;
 }
 const topicFields: Wired<Topic> = { id: 'topicId', key: 'xt' };
-/** `topics`, here and below: the topics that it is about, as `contract/tags.ts` writes them. */
+/** `topics`, here and below: what a text, file or video is about, as `contract/tags.ts` writes topics. */
 export interface Summary {
   id: number;
   key: string;
@@ -121,7 +122,7 @@ export const chapterFileFields: Wired<ChapterFile> = {
   duration: 'dur',
   topics: 'tpc',
 };
-/** Something that can be linked to what is open: with `linkId` and `link` it is. */
+/** A class or colleague that can be linked to a subject. What is linked has `linkId` and `link`, which ends it. */
 export interface Candidate {
   name: string;
   id: number;
@@ -147,6 +148,7 @@ export interface Batch {
   className: string;
 }
 const batchFields: Wired<Batch> = { id: 'chapId', key: 'xc', classId: 'clsId', classKey: 'xcl', className: 'clsName' };
+/** What a search has found. */
 interface Hit {
   name: string;
   /** The colour of its subject. */
@@ -172,6 +174,11 @@ const batchSubjectFields: Wired<BatchSubject> = { id: 'subId', key: 'xs' };
 
 /** What a creating method answers: the new record's plain id, and the id that calls take. */
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
+/** First and last day of an academic session, as students get them. */
+export const toSessionDays = ({ starts, ends }: { starts: string; ends: string }) => starts + joiner + ends;
+export const readSessionDays = (text: string) => text.split(joiner).filter(Boolean);
+/** What calls about a chapter's videos say in `module`. */
+export const videoModule = 'W';
 const everybody = ['staff', 'student'] as const;
 
 export const courseService = service('dwrElearningService', {
@@ -180,32 +187,32 @@ export const courseService = service('dwrElearningService', {
     subjects: as<WrittenSubject[]>('subList', writtenSubjectFields),
     /** The classes that can narrow the list. */
     classes: as<{ name: string }[]>('clsList'),
-    /** Whether the caller manages them. */
+    /** Whether the caller manages all courses of the branch. */
     manages: valued('1/0', 'access'),
   }),
-  addSubject: adds('addSub', 'learn', 'name $oid $otype colour', made),
-  renameSubject: sets('editSub', 'learn', 'name subject:learningSubject'),
+  addSubject: adds('addSub', 'learn', 'name:words50 $oid $otype colour', made),
+  renameSubject: sets('editSub', 'learn', 'name:words50 subject:learningSubject'),
   deleteSubject: takesBack('deleteSub', 'learn', 'subject:learningSubject'),
 
   chapters: reads('getChap', 'staff', 'subject:learningSubject', {
     chapters: as<Chapter[]>('chapList', chapterFields),
     tests: as<Test[]>('asgnList', testFields),
   }),
-  addChapter: adds('addChap', 'staff', 'name subject:learningSubject', made),
-  renameChapter: sets('editChap', 'staff', 'name chapter:chapter'),
+  addChapter: adds('addChap', 'staff', 'name:words50 subject:learningSubject', made),
+  renameChapter: sets('editChap', 'staff', 'name:words50 chapter:chapter'),
   deleteChapter: takesBack('deleteChap', 'staff', 'chapter:chapter'),
   publishChapter: sets('updChapPublish', 'staff', 'published:yes chapter:chapter'),
 
   topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList', topicFields) }),
-  addTopic: adds('addTopic', 'staff', 'name chapter:chapter', made),
-  renameTopic: sets('editTopic', 'staff', 'name topic:topic'),
+  addTopic: adds('addTopic', 'staff', 'name:words50 chapter:chapter', made),
+  renameTopic: sets('editTopic', 'staff', 'name:words50 topic:topic'),
   deleteTopic: takesBack('deleteTopic', 'staff', 'topic:topic'),
 
-  /** `session`: first and last day of the academic session, joined by "@@". */
   studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
     subjects: as<StudiedSubject[]>('subList', studiedSubjectFields),
+    /** `readSessionDays` reads it. */
     session: as<string | null>('sesDt'),
-    /** Questions about lessons, where the institute wants them. */
+    /** Whether the institute wants questions about lessons from its students. */
     asks: valued('yes', 'xl'),
   }),
   studiedChapters: reads('getChapS', 'student', 'subject:learningSubject section class $bid $eovid $otype', {
@@ -217,45 +224,57 @@ export const courseService = service('dwrElearningService', {
     topics: as<FoundTopic[]>('topicList', foundTopicFields),
   }),
 
-  /** All that a chapter holds; with a topic's id only what is about that topic. */
+  /**
+   * All that a chapter holds, or what is about one of its topics. `context` and `chapter` repeat the key of `lesson`, and
+   * `flag` is "A": pages send them, and the server needs none of them.
+   */
   lesson: reads('getSum', everybody, 'lesson:lesson $role $eovid context flag chapter', {
     topics: as<Topic[]>('topicList', topicFields),
     summaries: as<Summary[]>('sumList', summaryFields),
     files: as<ChapterFile[]>('noteList', chapterFileFields),
     questions: `quesList: ${questionRows}`,
-    /** Those of the chapter, in coaching institutes. */
+    /** In coaching institutes; a topic shows those of its chapter. */
     tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', chapterTestFields),
+    /** `video`, here and below: the id at the video site. */
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
-  addSummary: adds('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),
+  addSummary: adds('addSum', 'staff', 'heading:words100 text:words500 chapter:chapter topics:topic[]', made),
   /**
    * `changed`, here and below: the fields that were changed, and `seen` what stood there. A newer text is not written
    * over: `changedMeanwhile`.
    */
-  changeSummary: sets('editSum', 'staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
+  changeSummary: sets(
+    'editSum',
+    'staff',
+    'heading:words100 text:words500 summary:summary topics:topic[] changed? seen[]',
+  ),
   deleteSummary: takesBack('deleteSum', 'staff', 'summary:summary'),
-  addFile: adds('addNote', 'staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
-  changeFile: sets('updNotesName', 'staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
-  deleteFile: takesBack('deleteNote', 'staff', 'file:chapterFile'),
-  addVideo: adds('addVdoUrl', 'staff', 'chapter:chapter video title picture place topics:topic[]', made),
-  changeVideo: sets('updVdoUrl', 'staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
-  deleteVideo: takesBack('delVdoUrl', 'staff', 'id:video place'),
+  addFile: adds('addNote', 'staff', 'chapter:chapter name:words100 size file duration $name tag topics:topic[]', made),
+  changeFile: sets('updNotesName', 'staff', 'chapterFile:chapterFile name:words100 tag topics:topic[] changed? seen[]'),
+  deleteFile: takesBack('deleteNote', 'staff', 'chapterFile:chapterFile'),
+  addVideo: adds('addVdoUrl', 'staff', 'chapter:chapter video title:words200 picture module topics:topic[]', made),
+  changeVideo: sets(
+    'updVdoUrl',
+    'staff',
+    'video title:words200 picture module chapterVideo:chapterVideo topics:topic[] changed? seen[]',
+  ),
+  deleteVideo: takesBack('delVdoUrl', 'staff', 'chapterVideo:chapterVideo module'),
 
   classesOfSubject: reads('getClsSubMap', 'learn', 'subject:learningSubject $hbid $otype', {
     classes: as<Candidate[]>('subList', candidateFields),
   }),
-  linkClass: adds('addClsSubMap', 'learn', 'class:class subject:learningSubject', made),
-  unlinkClass: takesBack('removeClsSubMap', 'learn', 'link:subjectClass'),
+  linkClass: adds('addClsSubMap', 'learn', 'schoolClass:class subject:learningSubject', made),
+  unlinkClass: takesBack('removeClsSubMap', 'learn', 'subjectClass:subjectClass'),
   authorsOfSubject: reads('getSubOvMap', 'learn', 'subject:learningSubject $bid $otype', {
     authors: as<Candidate[]>('subList', candidateFields),
   }),
   linkAuthor: adds('addSubOvMap', 'learn', 'subject:learningSubject author:colleague $bid', made),
-  unlinkAuthor: takesBack('delSubOvMap', 'learn', 'link:subjectAuthor'),
+  unlinkAuthor: takesBack('delSubOvMap', 'learn', 'subjectAuthor:subjectAuthor'),
 
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
     batches: as<Batch[]>('chapList', batchFields),
   }),
-  subjectsOfBatch: reads('getBtcSubList', 'staff', 'class:class $oid $otype', {
+  subjectsOfBatch: reads('getBtcSubList', 'staff', 'schoolClass:class $oid $otype', {
     subjects: as<BatchSubject[]>('subList', batchSubjectFields),
   }),
   chaptersOfBatch: reads('getSubChapMap', 'staff', '$bid batch:section subject:learningSubject', {
@@ -263,15 +282,13 @@ export const courseService = service('dwrElearningService', {
     tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
   linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', made),
-  unlinkChapter: takesBack('removeSecChpMap', 'learn', 'link:batchChapter chapter batch'),
+  unlinkChapter: takesBack('removeSecChpMap', 'learn', 'batchChapter:batchChapter chapter batch'),
 
-  /** What the home counts. Those of students have only what concerns them. */
+  /** What the home counts: for students only what concerns them. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {
-    /** Questions */
     questions: 'grdList: pending# open#',
-    /** Assignments */
     assignments: 'subLst: active# total#',
-    /** Exams: for staff a row for each state ("P" published), for students one row of active and all. */
+    /** For staff a row for each state, "P" when published. For students one row: those that are active, then all. */
     exams: 'schRes: count# state',
     /** A student's registration number. */
     registration: as<string | null>('reg'),

@@ -133,13 +133,13 @@ function fill(text: string, { branch, author, studied, batches = [] }: Place) {
       at.topics = [];
       for (const batch of batches) store.addWithoutId('batch_chapter', { section: batch, chapter: at.chapter });
     } else if (sign === '-') at.topics = [{ id: store.add('topic', { chapter: at.chapter, name: title }) }];
-    else if (sign === '>') addMaterial(owner, 'S', at.chapter, { title, text: body }, at.topics);
-    else if (sign === '=') addMaterial(owner, 'V', at.chapter, { title: body, link: title }, at.topics);
+    else if (sign === '>') addMaterial(owner, 'summary', at.chapter, { title, text: body }, at.topics);
+    else if (sign === '=') addMaterial(owner, 'video', at.chapter, { title: body, link: title }, at.topics);
     else if (sign === '+') {
       const [name = '', ...text] = body.split(': ');
       const file = addDocument(author, 'LMSNTS', name, [name.replace('.pdf', ''), ...text.join(': ').split(' | ')]);
       const fields = { title: name, link: file.id, size: file.size, tag: title };
-      addMaterial(owner, 'F', at.chapter, fields, at.topics);
+      addMaterial(owner, 'file', at.chapter, fields, at.topics);
     } else throw new Error(`Line ${index} of the demo's courses: ${line}`);
   }
 }

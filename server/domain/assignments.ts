@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { indianTime, now, wireTime } from './clock.ts';
-import { managesCourses, valuesOf } from './courses.ts';
+import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
 import { allPlacesOf, type Place, staysUntil } from './places.ts';
@@ -30,41 +30,41 @@ interface StoredAssignment {
   submitted: number;
   accepted: number;
 }
-const from = `
+const fromSql = `
   from assignment t join material m on m.id = t.material join chapter c on c.id = m.chapter
     join learning_subject s on s.id = c.learning_subject`;
-const isTheirs = ({ student }: Caller) =>
+const isTheirsSql = ({ student }: Caller) =>
   `s.branch = :branch and ${
     student
       ? 'exists (select 1 from submission where assignment = t.id and account = :account)'
       : '(:all or t.author = :account)'
   }`;
-const query = `
+const assignmentsSql = `
   select t.*, s.name subject, ${nameOf('p')} author_name,
     (select count(*) from submission where assignment = t.id) students,
     (select count(*) from submission where assignment = t.id and state <> 'N') submitted,
     (select count(*) from submission where assignment = t.id and state = 'Y') accepted
-  ${from} join account a on a.id = t.author join person p on p.id = a.person`;
+  ${fromSql} join account a on a.id = t.author join person p on p.id = a.person`;
 
-const all = (caller: Caller, condition: string, more = {}) =>
+const findAssignments = (caller: Caller, condition: string, more = {}) =>
   store.all<StoredAssignment>(
-    `${query} where ${isTheirs(caller)} and ${condition} order by t.created desc, t.id desc`,
+    `${assignmentsSql} where ${isTheirsSql(caller)} and ${condition} order by t.created desc, t.id desc`,
     {
-      ...valuesOf(caller),
+      ...sqlValues(caller),
       ...more,
     },
   );
 export type Assignment = StoredAssignment;
 /** A teacher may have deleted what is still open elsewhere. */
-function gone(table: 'assignment' | 'submission', id: string | undefined) {
+function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse('This assignment was deleted meanwhile.');
 }
 const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
-  all(caller, 't.id = :id', { id: id ?? null })[0];
+  findAssignments(caller, 't.id = :id', { id: id ?? null })[0];
 export function assignmentByKey(caller: Caller, key: string) {
   const id = reveal('assignment', key);
-  return gone('assignment', id) ?? assignmentById(caller, id);
+  return refusalIfDeleted('assignment', id) ?? assignmentById(caller, id);
 }
 
 export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow => ({
@@ -84,16 +84,16 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
 });
 
 /** An assignment belongs to every month from the day on which it was given to its last day, and at least to the first. */
-const inMonth = 't.created < :ends and (t.due >= :month or t.created >= :begins)';
+const wasInMonthSql = 't.created < :ends and (t.due >= :month or t.created >= :begins)';
 /** The moments at which a month begins and ends in India. */
 function momentsOf(month: string) {
   const next = new Date(month);
   next.setUTCMonth(next.getUTCMonth() + 1);
   return { begins: Date.parse(month) - indianTime, ends: next.getTime() - indianTime };
 }
-export const runningAssignments = (caller: Caller) => all(caller, 't.due >= today()');
+export const runningAssignments = (caller: Caller) => findAssignments(caller, 't.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  all(caller, `t.due < today() and ${inMonth}`, { month, ...momentsOf(month) });
+  findAssignments(caller, `t.due < today() and ${wasInMonthSql}`, { month, ...momentsOf(month) });
 
 /** How many run, for a student how many wait for an answer, and how many there are. */
 export const countAssignments = (caller: Caller) =>
@@ -102,8 +102,8 @@ export const countAssignments = (caller: Caller) =>
       caller.student
         ? "exists (select 1 from submission where assignment = t.id and account = :account and state = 'N')"
         : 't.due >= today()'
-    }) active ${from} where ${isTheirs(caller)}`,
-    valuesOf(caller),
+    }) active ${fromSql} where ${isTheirsSql(caller)}`,
+    sqlValues(caller),
   )!;
 
 const states = { N: 'open', S: 'sent', Y: 'accepted' } as const;
@@ -126,7 +126,7 @@ export const isOpen = ({ state }: Submission) => state === 'N';
 export function submissionByKey(caller: Caller, key: string) {
   const id = reveal('submission', key);
   const found = store.one<Submission>('select * from submission where id = ?', id);
-  if (!found) return gone('submission', id);
+  if (!found) return refusalIfDeleted('submission', id);
   const isHidden = caller.student && found.account !== caller.account;
   return isHidden || !assignmentById(caller, found.assignment) ? undefined : found;
 }
@@ -159,11 +159,11 @@ export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', mont
   store
     .all<StoredAssignment & Submission & { submission: number }>(
       `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
-       ${from} join submission u on u.assignment = t.id and u.account = :account
+       ${fromSql} join submission u on u.assignment = t.id and u.account = :account
        where s.branch = :branch and ${
          kind === 'open'
            ? "u.state = 'N' order by t.due, t.id"
-           : `(:kind = 'all' or u.state <> 'N') and (${inMonth} or t.created < :ends and u.submitted >= :begins)
+           : `(:kind = 'all' or u.state <> 'N') and (${wasInMonthSql} or t.created < :ends and u.submitted >= :begins)
               order by t.created desc, t.id desc`
        }`,
       kind === 'open'
@@ -250,7 +250,7 @@ export const tellStudents = ({ type, branch }: Caller, students: readonly number
   });
 
 /** The worksheet that was handed out. */
-export const sheetOf = ({ material }: Assignment) =>
+export const handedOutFile = ({ material }: Assignment) =>
   store.one<{ id: number; title: string; size: number; link: string; duration: string }>(
     'select id, title, size, link, duration from material where id = ?',
     material,

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
-import { courseService } from '../../contract/services/courses.ts';
+import { courseService, videoModule } from '../../contract/services/courses.ts';
 import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
@@ -82,7 +82,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const [batch] = (await teacher.batches()).batches;
   const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.key, subject: physics!.key });
   const [first] = chapters;
-  await teacher.unlinkChapter({ link: first!.link, chapter: first!.key, batch: batch!.key });
+  await teacher.unlinkChapter({ batchChapter: first!.link, chapter: first!.key, batch: batch!.key });
   assert.deepEqual(await read(), before.slice(1));
   // A second tap links it no second time.
   const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.key, chapter: first!.key }));
@@ -122,8 +122,15 @@ test('names and texts are kept without the blanks around them, and refused when 
     office.addSummary({ heading: 'One', text: '  ', chapter, topics: [] }),
     // A topic of another chapter
     office.addSummary({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
-    office.addVideo({ chapter, video: '"><script>', title: 'One', picture: '', place: 'W', topics: [] }),
-    office.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'One', picture: 'javascript:1', place: 'W', topics: [] }),
+    office.addVideo({ chapter, video: '"><script>', title: 'One', picture: '', module: videoModule, topics: [] }),
+    office.addVideo({
+      chapter,
+      video: 'WUvTyaaNkzM',
+      title: 'One',
+      picture: 'javascript:1',
+      module: videoModule,
+      topics: [],
+    }),
   ])
     await assert.rejects(wrong, refused(commonCodes.notValid));
 });
@@ -133,7 +140,7 @@ test('two who write on one summary, file or video lose nothing, and are told of 
   const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.key;
   const chapter = (await teacher.chapters({ subject })).chapters[0]!.key;
   const lesson = () => teacher.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
-  await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
+  await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', module: videoModule, topics: [] });
   const { summaries, files, videos, topics: ownTopics } = await lesson();
   const summary = summaries[0]!;
   const file = files[0]!;
@@ -155,18 +162,18 @@ test('two who write on one summary, file or video lose nothing, and are told of 
     },
     file: {
       save: (text: string, more: object) =>
-        teacher.changeFile({ file: file.key, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
+        teacher.changeFile({ chapterFile: file.key, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
       fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.topics) },
       text: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
     },
     video: {
       save: (text: string, more: object) =>
         teacher.changeVideo({
-          id: video.id,
+          chapterVideo: video.id,
           video: 'EK32jo7i5LQ',
           title: text,
           picture: '',
-          place: 'W',
+          module: videoModule,
           topics,
           ...changes(more),
         }),
@@ -250,7 +257,7 @@ test('a branch takes courses over and renews them without losing what it changed
   );
   const author = async () => (await own.subjects()).subjects[0]!.authors;
   const { authors } = await own.authorsOfSubject({ subject: mine.subject });
-  await own.unlinkAuthor({ link: authors.find(({ link }) => link)!.link });
+  await own.unlinkAuthor({ subjectAuthor: authors.find(({ link }) => link)!.link });
   await imports.syncAuthors();
   assert.equal(await author(), '');
   await own.linkAuthor({ subject: mine.subject, author: authors.find(({ link }) => link)!.key });
@@ -266,9 +273,9 @@ test('a branch takes courses over and renews them without losing what it changed
   const [file] = source.files;
   const [copy] = (await lesson(own, mine.list[0]!.key)).files;
   assert.equal(copy!.file, file!.file);
-  await head.deleteFile({ file: file!.key });
+  await head.deleteFile({ chapterFile: file!.key });
   assert.ok(existsSync(pathOf(file!.file)));
-  await own.deleteFile({ file: copy!.key });
+  await own.deleteFile({ chapterFile: copy!.key });
   assert.ok(!existsSync(pathOf(file!.file)));
 });
 
@@ -301,7 +308,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   // A file that comes under another tag stands last there; a new name alone leaves it where it is.
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
-    await teacher.changeFile({ file: first, name, tag, topics: [], seen: [] });
+    await teacher.changeFile({ chapterFile: first, name, tag, topics: [], seen: [] });
     const { files } = await teacher.lesson({ lesson: chapter!.key, context: '', flag: 'A', chapter: chapter!.key });
     return names(files).filter(name => name.length < 6);
   };
@@ -323,7 +330,7 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
   // Who stops teaching it to the class can link it anew.
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
-  await courses(asha).unlinkClass({ link: classes.find(({ name }) => name === '8')!.link });
+  await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ class: eight!.key })).subjects, subjects);
   // Classes and subjects that don't belong together
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");

@@ -9,7 +9,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { dayOf, monthSpan, now, timeOf } from './clock.ts';
-import { managesCourses, valuesOf } from './courses.ts';
+import { managesCourses, sqlValues } from './courses.ts';
 import { fullName } from './names.ts';
 import { tellPeople } from './news.ts';
 import { allPlacesOf, staysUntil } from './places.ts';
@@ -52,7 +52,7 @@ export const examsWhere = (caller: Caller, conditionSql: string, more = {}) =>
   store.all<Exam>(
     `select e.* from exam e
      where e.branch = :branch and ${caller.student ? sitsSql : writesSql} and ${conditionSql} order by e.starts, e.id`,
-    { ...valuesOf(caller), all: Number(mayPublish(caller, { practice: 0 })), ...more },
+    { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...more },
   );
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
   examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {

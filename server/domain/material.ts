@@ -4,16 +4,17 @@ import { toTags } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { chapterOf, type Lesson } from './courses.ts';
+import { chapterOf, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
 import { opaque, reveal } from './secrets.ts';
 
-export type MaterialKind = 'S' | 'F' | 'V';
 interface Material {
   id: number;
   chapter: number;
-  kind: MaterialKind;
+  kind: (typeof kindLetters)[MaterialKind];
   title: string;
+  /** Of a summary what it says, of a video the address of its picture. */
   text: string;
+  /** Of a file its id on the file server, of a video its id at the video site. */
   link: string;
   size: number;
   duration: string;
@@ -21,12 +22,12 @@ interface Material {
   /** When it was added; of a file, when it came under its tag. */
   time: number;
 }
-/** Of a chapter that the caller may open. A video goes by its plain id. */
+/** Finds what stands in a chapter that the caller may open. `idKind` is missing where calls bring the plain id. */
 export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Caller, id: string) => {
   const found = store.one<Material>(
     'select * from material where id = ? and kind = ? and removed = 0',
     idKind ? reveal(idKind, id) : id,
-    kind,
+    kindLetters[kind],
   );
   return found && chapterOf(caller, opaque('chapter', found.chapter)) ? found : undefined;
 };
@@ -41,17 +42,18 @@ export function materialIn({ chapter, topic }: Lesson) {
     topic,
     topic,
   );
-  const about = new Map<number, { id: string; name: string }[]>();
-  for (const { material, id, name } of store.all<{ material: number; id: number; name: string }>(
+  const topicsByMaterial = new Map<number, { id: string; name: string }[]>();
+  const links = store.all<{ material: number; id: number; name: string }>(
     `select l.material, t.id, t.name from topic t join material_topic l on l.topic = t.id
      where t.chapter = ? and t.removed = 0 order by t.id`,
     chapter,
-  ))
-    about.set(material, [...(about.get(material) ?? []), { id: String(id), name }]);
-  const tags = ({ id }: Material) => toTags(about.get(id) ?? []);
-  const of = (kind: MaterialKind) => rows.filter(row => row.kind === kind);
+  );
+  for (const { material, id, name } of links)
+    topicsByMaterial.set(material, [...(topicsByMaterial.get(material) ?? []), { id: String(id), name }]);
+  const tags = ({ id }: Material) => toTags(topicsByMaterial.get(id) ?? []);
+  const rowsOf = (kind: MaterialKind) => rows.filter(row => row.kind === kindLetters[kind]);
   return {
-    summaries: of('S').map(
+    summaries: rowsOf('summary').map(
       (row): Summary => ({
         id: row.id,
         key: opaque('summary', row.id),
@@ -60,7 +62,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         topics: tags(row),
       }),
     ),
-    files: of('F').map(
+    files: rowsOf('file').map(
       (row): ChapterFile => ({
         id: row.id,
         key: opaque('chapter file', row.id),
@@ -72,8 +74,8 @@ export function materialIn({ chapter, topic }: Lesson) {
         topics: tags(row),
       }),
     ),
-    // What was added last stands first.
-    videos: of('V')
+    // The newest video stands first.
+    videos: rowsOf('video')
       .reverse()
       .map(row => ({
         id: String(row.id),
@@ -95,33 +97,37 @@ export function addMaterial(
   topics: readonly { id: number }[],
 ) {
   return store.transaction(() => {
-    const id = store.add('material', { chapter, kind, title, text, link, size, duration, tag, account, time: now() });
+    const id = store.add('material', {
+      chapter,
+      kind: kindLetters[kind],
+      title,
+      text,
+      link,
+      size,
+      duration,
+      tag,
+      account,
+      time: now(),
+    });
     setTopics(id, topics);
     return id;
   });
 }
-/** The topic that a form shows of it. */
-export const topicOf = ({ id }: Material) =>
+/** A form has one choice: of several topics it shows the first one. */
+export const firstTopicId = ({ id }: Material) =>
   String(
     store.one<{ id: number | null }>(
       'select min(t.id) id from material_topic l join topic t on t.id = l.topic where l.material = ? and t.removed = 0',
       id,
     )?.id ?? '',
   );
-/** Without topics it keeps those that it has. */
+/** Where `topics` are left out, those that it has stay. */
 export function changeMaterial(material: Material, values: Partial<Fields>, topics?: readonly { id: number }[]) {
   const { id, title, text, link, tag } = { ...material, ...values };
+  // Files stand in the order of their times: under another tag this one comes last.
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
-    store.run(
-      'update material set title = ?, text = ?, link = ?, tag = ?, time = ?, changed = 1 where id = ?',
-      title,
-      text,
-      link,
-      tag,
-      time,
-      id,
-    );
+    store.change('material', id, { title, text, link, tag, time, changed: 1 });
     if (topics) setTopics(id, topics);
   });
 }

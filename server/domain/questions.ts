@@ -10,7 +10,7 @@ import { toTags } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { attended, chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
+import { attendedSql, chapterOf, type Lesson, maySeeChapterSql, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
 import { rulesOf } from './rules.ts';
@@ -44,21 +44,21 @@ interface StoredQuestion extends Question {
   likes: number;
   liked: number;
 }
-const likes = (kind: string, row: string) => `
+const likesSql = (kind: string, row: string) => `
   (select count(*) from ${kind}_like l where l.${kind} = ${row}.id) likes,
   exists (select 1 from ${kind}_like l where l.${kind} = ${row}.id and l.account = :account) liked`;
 
 /** What a question repeats is told to those alone who may read it: it can stand in a draft or in another class. */
-const questionQuery = (caller: Caller) => `
+const questionsSql = (caller: Caller) => `
   select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
     r.text answer, r.created answered, ${nameOf('rp')} answered_by,
     (select count(*) from answer where question = q.id) answers,
-    (select count(*) from question_comment where question = q.id) comments, ${likes('question', 'q')}
+    (select count(*) from question_comment where question = q.id) comments, ${likesSql('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
     join account a on a.id = q.author join person p on p.id = a.person
     left join topic t on t.id = q.topic and t.removed = 0 left join question d on d.id = q.duplicate_of and exists (
       select 1 from chapter c join learning_subject s on s.id = c.learning_subject
-      where c.id = d.chapter and ${chapterFor(caller)})
+      where c.id = d.chapter and ${maySeeChapterSql(caller)})
     left join answer r on r.id = (select id from answer where question = q.id order by staff desc, id limit 1)
     left join account ra on ra.id = r.author left join person rp on rp.id = ra.person`;
 
@@ -94,8 +94,8 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
 
 const rowsWhere = (caller: Caller, condition: string, more = {}, order = 'q.id') =>
   store
-    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by ${order}`, {
-      ...valuesOf(caller),
+    .all<StoredQuestion>(`${questionsSql(caller)} where ${condition} order by ${order}`, {
+      ...sqlValues(caller),
       ...more,
     })
     .map(questionRow);
@@ -110,7 +110,7 @@ export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.
  * wait, older ones follow as those are closed.
  */
 export const openQuestions = (caller: Caller) =>
-  rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`, {}, 'q.id desc limit 200');
+  rowsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
 
 /** How many are open, and how many of them nobody has answered yet. */
 export const countQuestions = (caller: Caller) =>
@@ -118,8 +118,8 @@ export const countQuestions = (caller: Caller) =>
     `select count(*) open,
        count(*) filter (where q.duplicate_of is null and not exists (select 1 from answer where question = q.id)) pending
      from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
-     where q.closed is null and ${chapterFor(caller)}`,
-    valuesOf(caller),
+     where q.closed is null and ${maySeeChapterSql(caller)}`,
+    sqlValues(caller),
   )!;
 
 /** A question on a chapter that the caller may read. */
@@ -129,14 +129,14 @@ export function questionByKey(caller: Caller, key: string) {
 }
 
 /** What can be liked. */
-const kinds = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
+const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
 export interface Contribution {
-  kind: (typeof kinds)[keyof typeof kinds];
+  kind: (typeof likedTables)[keyof typeof likedTables];
   id: number;
   question: Question;
 }
 export function contributionByKey(caller: Caller, key: string): Contribution | undefined {
-  for (const [name, kind] of Object.entries(kinds)) {
+  for (const [name, kind] of Object.entries(likedTables)) {
     const id = Number(reveal(name, key));
     if (!id) continue;
     const of =
@@ -153,10 +153,10 @@ export const like = ({ account }: Caller, { kind, id }: Contribution) =>
   store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
 
 /** A student's class beside the name, "7-B", or of several batches the one that takes the chapter; nothing for staff. */
-const placeNameOf = ({ account }: Caller, chapter: number) =>
+const placeNameFor = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
     `select k.name || coalesce('-' || s.name, '') name
-     from ${attended} e join class k on k.id = e.class left join section s on s.id = e.section
+     from ${attendedSql} e join class k on k.id = e.class left join section s on s.id = e.section
      order by exists (select 1 from batch_chapter b where b.chapter = :chapter and b.section = e.section) desc limit 1`,
     { account, chapter },
   )?.name ?? '';
@@ -177,7 +177,7 @@ interface StoredAnswer {
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
-      `select r.*, ${nameOf('p')} author_name, ${likes('answer', 'r')}
+      `select r.*, ${nameOf('p')} author_name, ${likesSql('answer', 'r')}
        from answer r join account a on a.id = r.author join person p on p.id = a.person
        where r.question = :id order by r.staff desc, r.id`,
       { id, account: caller.account },
@@ -220,7 +220,7 @@ const mostComments = 1000;
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
-      `select c.*, ${nameOf('p')} author_name, ${likes('question_comment', 'c')}
+      `select c.*, ${nameOf('p')} author_name, ${likesSql('question_comment', 'c')}
        from question_comment c join account a on a.id = c.author join person p on p.id = a.person
        where c.question = :id and c.id > :after order by c.id limit :most`,
       {
@@ -276,7 +276,7 @@ export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: st
     chapter,
     topic,
     author: caller.account,
-    place: placeNameOf(caller, chapter),
+    place: placeNameFor(caller, chapter),
     text,
     files,
     created: now(),
@@ -285,7 +285,7 @@ export const addComment = (caller: Caller, { id, chapter }: Question, text: stri
   store.add('question_comment', {
     question: id,
     author: caller.account,
-    place: placeNameOf(caller, chapter),
+    place: placeNameFor(caller, chapter),
     text,
     created: now(),
   });

@@ -19,7 +19,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { studentsIn } from './assignments.ts';
 import { momentOf, now, wireTime } from './clock.ts';
-import { attended, subjectFor, valuesOf } from './courses.ts';
+import { attendedSql, maySeeSubjectSql, sqlValues } from './courses.ts';
 import { placeOf } from './places.ts';
 import { refuse } from './refusals.ts';
 import { type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
@@ -68,15 +68,15 @@ export const isScheduled = (test: StoredTest): test is Scheduled => test.section
 
 /** Those of a caller's tests for which a piece of SQL holds, with its values. */
 function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, more = {}) {
-  const values = { ...valuesOf(caller), ...more };
+  const values = { ...sqlValues(caller), ...more };
   if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
   return store.all<Row>(
     `select t.* from test t join learning_subject s on s.id = t.learning_subject
-     where ${conditionSql} and ${subjectFor(caller)} order by t.starts, t.id`,
+     where ${conditionSql} and ${maySeeSubjectSql(caller)} order by t.starts, t.id`,
     values,
   );
 }
-const attendedSectionsSql = `(select section from ${attended} e)`;
+const attendedSectionsSql = `(select section from ${attendedSql} e)`;
 /**
  * Several of a student's batches can have copies of one test: the student gets one of them. That is the copy that was begun,
  * also when that batch was left for another one; before that the copy that runs or comes next, or the last one that is over.
@@ -87,7 +87,7 @@ const givenTestsSql = (caller: Caller, conditionSql: string) =>
        t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) turn
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet b on b.test = t.id and b.account = :account
-     where ${conditionSql} and ${subjectFor(caller)} and (t.section in ${attendedSectionsSql} or (
+     where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
        b.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
    where turn = 1 order by starts, id`;
 /** A student may still have the copy of the other batch on view. */

@@ -145,7 +145,7 @@ test('a worksheet that left its chapter stays with the assignment until that is 
     ({ id }) => id === row.id,
   );
   const isThere = () => !!store.one('select 1 from file where id = ?', file!.file);
-  await actAs('9000000002').service(courseService).deleteFile({ file: file!.key });
+  await actAs('9000000002').service(courseService).deleteFile({ chapterFile: file!.key });
   assert.ok(isThere());
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),

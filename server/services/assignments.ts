@@ -5,6 +5,7 @@ import {
   assignmentRow,
   changeAssignment,
   givenTo,
+  handedOutFile,
   handOut,
   isOpen,
   labelOf,
@@ -12,7 +13,6 @@ import {
   removeAssignment,
   review,
   runningAssignments,
-  sheetOf,
   studentsIn,
   studyPlaces,
   submissionsTo,
@@ -68,7 +68,7 @@ serve(assignmentService, {
     return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
   assignment(caller, { assignment }) {
-    const { id, title: name, size, link: file, duration } = sheetOf(assignment);
+    const { id, title: name, size, link: file, duration } = handedOutFile(assignment);
     return {
       assignments: [assignmentRow(caller, assignment)],
       files: [{ key: opaque('chapter file', id), name, size, file, duration }],

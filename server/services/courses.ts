@@ -1,6 +1,6 @@
 /** The service of the courses: names, texts and links are checked here. */
 import { joinName, nameParts } from '../../contract/files.ts';
-import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import { colours, courseService, offeredTags, toSessionDays } from '../../contract/services/courses.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -14,14 +14,13 @@ import {
   authorCandidates,
   batchChapters,
   batchesOf,
-  type ChapterRecord,
   chaptersOf,
   classCandidates,
-  link,
   linkAuthor,
+  linkOnce,
   managesCourses,
+  markRemoved,
   publishChapter,
-  removeFrom,
   renameIn,
   searchCourses,
   studiedSubjects,
@@ -36,7 +35,7 @@ import {
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
 import { fileOf } from '../domain/files.ts';
-import { addMaterial, changeMaterial, materialIn, topicOf } from '../domain/material.ts';
+import { addMaterial, changeMaterial, firstTopicId, materialIn } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
@@ -44,38 +43,26 @@ import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
 import { serve } from '../remoting.ts';
 
-/** A text without the blanks around it, when something is left and it is not too long. */
-function clean(text: string, longest: number) {
-  const trimmed = text.trim();
-  return trimmed && trimmed.length <= longest ? trimmed : undefined;
-}
-/** As forms show it. */
-const chosen = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
-const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
-const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
+/** A form has one choice: the first topic stands for all. */
+const topicInForm = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
+const added = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
+const belongTo = (chapter: number, topics: readonly TopicRecord[]) => topics.every(topic => topic.chapter === chapter);
 
-/** The rules that a chapter's summaries, files and videos share. */
-const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, typed: string) => {
-  const name = clean(typed, 50);
-  if (!name) return invalid;
+const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, name: string) => {
   renameIn(table, id, name);
   return {};
 };
 const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id: number) => {
-  removeFrom(table, id);
+  markRemoved(table, id);
   return {};
 };
-const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
 
-/** Only the sender's own: deleting it later removes it from the file server. */
+const isTag = (tag: string) => offeredTags.some(offered => offered === tag);
+const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
+/** A file belongs to who has uploaded it: with the chapter's file it is deleted from the file server as well. */
 const ownFile = ({ account }: Caller, id: string) => {
   const file = fileOf(id);
   return file?.account === account ? file : undefined;
-};
-/** A name that downloads may have. */
-const fileName = (typed: string) => {
-  const name = clean(typed, 100);
-  return name && !isRefused(name) ? name : undefined;
 };
 
 serve(courseService, {
@@ -84,10 +71,9 @@ serve(courseService, {
     classes: studyingClasses(caller),
     manages: managesCourses(caller),
   }),
-  addSubject(caller, { name: typed, colour }) {
-    const name = clean(typed, 50);
-    if (!name || !colours.some(one => one === colour)) return invalid;
-    return madeOf('learning subject', addSubject(caller, name, colour));
+  addSubject(caller, { name, colour }) {
+    if (!colours.some(known => known === colour)) return invalid;
+    return added('learning subject', addSubject(caller, name, colour));
   },
   renameSubject: (_, { name, subject }) => rename('learning_subject', subject.id, name),
   deleteSubject: (_, { subject }) => remove('learning_subject', subject.id),
@@ -96,11 +82,7 @@ serve(courseService, {
     chapters: chaptersOf(caller, subject.id),
     tests: testsOfSubject(caller, subject.id),
   }),
-  addChapter(_, { name: typed, subject }) {
-    const name = clean(typed, 50);
-    if (!name) return invalid;
-    return madeOf('chapter', addChapter(subject.id, name));
-  },
+  addChapter: (_, { name, subject }) => added('chapter', addChapter(subject.id, name)),
   renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
   deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
   publishChapter(_, { published, chapter }) {
@@ -109,20 +91,16 @@ serve(courseService, {
   },
 
   topics: (_, { chapter }) => ({ topics: topicsOf(chapter.id) }),
-  addTopic(_, { name: typed, chapter }) {
-    const name = clean(typed, 50);
-    if (!name) return invalid;
-    return madeOf('topic', addTopic(chapter.id, name));
-  },
+  addTopic: (_, { name, chapter }) => added('topic', addTopic(chapter.id, name)),
   renameTopic: (_, { name, topic }) => rename('topic', topic.id, name),
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
 
   studiedSubjects(caller) {
     // A batch begins and ends whenever it likes, whatever sessions a coaching institute has.
-    const session = caller.type === 'S' ? sessionOf(caller, caller.academicSession) : undefined;
+    const session = caller.type === 'C' ? undefined : sessionOf(caller, caller.academicSession);
     return {
       subjects: studiedSubjects(caller),
-      session: session ? `${session.starts}@@${session.ends}` : null,
+      session: session ? toSessionDays(session) : null,
       asks: mayAsk(caller),
     };
   },
@@ -139,91 +117,80 @@ serve(courseService, {
     tests: caller.type === 'C' ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
-    const title = clean(heading, 100);
-    const body = clean(text, 500);
-    if (!title || !body || !areOf(topics, chapter.id)) return invalid;
-    return madeOf('summary', addMaterial(caller, 'S', chapter.id, { title, text: body }, topics));
+    if (!belongTo(chapter.id, topics)) return invalid;
+    return added('summary', addMaterial(caller, 'summary', chapter.id, { title: heading, text }, topics));
   },
-  changeSummary(_, { heading: typed, text: below, summary, topics, changed, seen }) {
-    const heading = clean(typed, 100);
-    const text = clean(below, 500);
-    if (!heading || !text || !areOf(topics, summary.chapter)) return invalid;
-    const stored = { heading: summary.title, text: summary.text, topic: topicOf(summary) };
-    const found = withSeenChanges(stored, { heading, text, topic: chosen(topics) }, changed, seen);
-    if (!found) return outdated;
-    changeMaterial(
-      summary,
-      { title: found.heading, text: found.text },
-      found.topic === stored.topic ? undefined : topics,
-    );
+  changeSummary(_, { heading, text, summary, topics, changed, seen }) {
+    if (!belongTo(summary.chapter, topics)) return invalid;
+    const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
+    const merged = withSeenChanges(stored, { heading, text, topic: topicInForm(topics) }, changed, seen);
+    if (!merged) return outdated;
+    const newTopics = merged.topic === stored.topic ? undefined : topics;
+    changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics);
     return {};
   },
   deleteSummary: (_, { summary }) => remove('material', summary.id),
 
   addFile(caller, { chapter, name, file: id, duration, tag, topics }) {
-    const title = fileName(name);
+    if (isRefused(name) || !isTag(tag) || !belongTo(chapter.id, topics)) return invalid;
     const file = ownFile(caller, id);
-    if (!title || !isTag(tag) || !areOf(topics, chapter.id)) return invalid;
     if (!file) return notAllowed;
-    const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
-    return madeOf('chapter file', addMaterial(caller, 'F', chapter.id, fields, topics));
+    const fields = { title: name, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
+    return added('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
-  changeFile(_, { file, name, tag, topics, changed, seen }) {
-    const title = fileName(name);
-    if (!title || !isTag(tag) || !areOf(topics, file.chapter)) return invalid;
-    const stored = { name: nameParts(file.title).name, tag: file.tag, topic: topicOf(file) };
-    const entered = { name: nameParts(title).name, tag, topic: chosen(topics) };
-    const found = withSeenChanges(stored, entered, changed, seen);
-    if (!found) return outdated;
-    const full = joinName(found.name, nameParts(title).extension);
-    changeMaterial(file, { title: full, tag: found.tag }, found.topic === stored.topic ? undefined : topics);
+  changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {
+    if (isRefused(fullName) || !isTag(tag) || !belongTo(chapterFile.chapter, topics)) return invalid;
+    const { name, extension } = nameParts(fullName);
+    const stored = { name: nameParts(chapterFile.title).name, tag: chapterFile.tag, topic: firstTopicId(chapterFile) };
+    const merged = withSeenChanges(stored, { name, tag, topic: topicInForm(topics) }, changed, seen);
+    if (!merged) return outdated;
+    const newTopics = merged.topic === stored.topic ? undefined : topics;
+    changeMaterial(chapterFile, { title: joinName(merged.name, extension), tag: merged.tag }, newTopics);
     return {};
   },
-  deleteFile: (_, { file }) => remove('material', file.id),
+  deleteFile: (_, { chapterFile }) => remove('material', chapterFile.id),
 
-  addVideo(caller, { chapter, video, title: typed, picture, topics }) {
-    const title = clean(typed, 200);
-    if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, chapter.id)) return invalid;
-    const id = addMaterial(caller, 'V', chapter.id, { title, link: video, text: picture }, topics);
-    return madeOf('video', id);
+  addVideo(caller, { chapter, video, title, picture, topics }) {
+    if (!isVideo(video) || !isPicture(picture) || !belongTo(chapter.id, topics)) return invalid;
+    return added('video', addMaterial(caller, 'video', chapter.id, { title, link: video, text: picture }, topics));
   },
-  changeVideo(_, { video, title: typed, picture, id: material, topics, changed, seen }) {
-    const title = clean(typed, 200);
-    if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, material.chapter)) return invalid;
-    const stored = { link: material.link, title: material.title, topic: topicOf(material) };
-    const found = withSeenChanges(stored, { link: video, title, topic: chosen(topics) }, changed, seen);
-    if (!found) return outdated;
-    // A picture belongs to the video that it was loaded for.
-    const text = found.link === video ? picture : material.text;
-    changeMaterial(material, { ...found, text }, found.topic === stored.topic ? undefined : topics);
+  changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
+    if (!isVideo(video) || !isPicture(picture) || !belongTo(chapterVideo.chapter, topics)) return invalid;
+    const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
+    const merged = withSeenChanges(stored, { link: video, title, topic: topicInForm(topics) }, changed, seen);
+    if (!merged) return outdated;
+    // A picture belongs to the video that it was loaded for: where a colleague's video stays, so does its picture.
+    const text = merged.link === video ? picture : chapterVideo.text;
+    const newTopics = merged.topic === stored.topic ? undefined : topics;
+    changeMaterial(chapterVideo, { title: merged.title, link: merged.link, text }, newTopics);
     return {};
   },
-  deleteVideo: (_, { id: video }) => remove('material', video.id),
+  deleteVideo: (_, { chapterVideo }) => remove('material', chapterVideo.id),
 
   classesOfSubject: (caller, { subject }) => ({ classes: classCandidates(caller, subject.id) }),
-  linkClass: (_, { class: studied, subject }) =>
-    madeOf('subject class', link('subject_class', { learning_subject: subject.id, class: studied.id })),
-  unlinkClass(_, { link: { id } }) {
-    unlinkClass(id);
+  linkClass: (_, { schoolClass, subject }) =>
+    added('subject class', linkOnce('subject_class', { learning_subject: subject.id, class: schoolClass.id })),
+  unlinkClass(_, { subjectClass }) {
+    unlinkClass(subjectClass.id);
     return {};
   },
   authorsOfSubject: (caller, { subject }) => ({ authors: authorCandidates(caller, subject.id) }),
-  linkAuthor: (_, { subject, author }) => madeOf('subject author', linkAuthor(subject.id, author.id)),
-  unlinkAuthor(_, { link: { id } }) {
-    unlinkAuthor(id);
+  linkAuthor: (_, { subject, author }) => added('subject author', linkAuthor(subject.id, author.id)),
+  unlinkAuthor(_, { subjectAuthor }) {
+    unlinkAuthor(subjectAuthor.id);
     return {};
   },
 
   batches: caller => ({ batches: batchesOf(caller) }),
-  subjectsOfBatch: (caller, { class: studied }) => ({ subjects: subjectsOfClass(caller, studied.id) }),
+  subjectsOfBatch: (caller, { schoolClass }) => ({ subjects: subjectsOfClass(caller, schoolClass.id) }),
   chaptersOfBatch: (caller, { batch, subject }) => ({
     chapters: batchChapters(caller, batch.id, subject.id),
     tests: testsForBatch(caller, batch.id, subject.id),
   }),
-  linkChapter: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
-    madeOf('batch chapter', link('batch_chapter', { section: batch.id, chapter: chapter.id })),
-  unlinkChapter(_, { link: { id } }) {
-    unlinkChapter(id);
+  linkChapter: (_, { batch, chapter }) =>
+    added('batch chapter', linkOnce('batch_chapter', { section: batch.id, chapter: chapter.id })),
+  unlinkChapter(_, { batchChapter }) {
+    unlinkChapter(batchChapter.id);
     return {};
   },
 
@@ -236,5 +203,3 @@ serve(courseService, {
     };
   },
 });
-
-const isTag = (tag: string) => offeredTags.some(one => one === tag);

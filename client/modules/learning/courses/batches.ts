@@ -46,7 +46,7 @@ async function openSubject(batch: Batch, subject: Subject) {
     asks: true,
     mayChange: managesCourses,
     add: ({ key }) => courses.linkChapter({ batch: batch.key, chapter: key }, unwritten),
-    remove: ({ link, key }) => courses.unlinkChapter({ link, chapter: key, batch: batch.key }),
+    remove: ({ link, key }) => courses.unlinkChapter({ batchChapter: link, chapter: key, batch: batch.key }),
     follow: row => showTopicList(row),
   });
   chapters.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
@@ -72,7 +72,7 @@ async function openSubject(batch: Batch, subject: Subject) {
 const lead = (name: string, open: () => unknown) =>
   html`<li><button class="row" @click=${open}><span class="text"><b>${name}</b></span>${icon('next')}</button></li>`;
 async function openBatch(batch: Batch) {
-  const reply = await ask(courses.subjectsOfBatch({ class: batch.classKey }), { cover: true });
+  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { cover: true });
   if (!reply) return;
   const { subjects } = reply;
   go({

@@ -30,11 +30,17 @@ function edit(edited: ChapterFile) {
     closes: true,
     async save({ name, tag, topic }) {
       const full = joinName(name, nameParts(edited.name).extension);
-      const { id, key: file } = edited;
-      const written = { changed: form.changed(), seen: form.seen() };
-      return content.save(courses.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
+      const call = courses.changeFile({
+        chapterFile: edited.key,
+        name: full,
+        tag,
+        topics: keysOf(topic),
+        changed: form.changed(),
+        seen: form.seen(),
+      });
+      return content.save(call, {
         failed() {
-          const newer = content.value?.files.find(one => one.id === id);
+          const newer = content.value?.files.find(({ id }) => id === edited.id);
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
@@ -45,7 +51,7 @@ function edit(edited: ChapterFile) {
   void form.focus();
 }
 async function remove({ key, file }: ChapterFile) {
-  if (await content.save(courses.deleteFile({ file: key }))) await forgetCopy(file);
+  if (await content.save(courses.deleteFile({ chapterFile: key }))) await forgetCopy(file);
 }
 const options = (file: ChapterFile) =>
   showMenu(
@@ -62,11 +68,12 @@ const row = (file: ChapterFile) => {
     <div class="titled">${showAttachments([{ id: link, name, size, duration: duration ?? '' }])}
       ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
-const plain = (tag: string) => tag.replaceAll(' ', '');
-/** What has no tag is a note. */
+/** Blanks make no difference between tags. */
+const withoutBlanks = (tag: string) => tag.replaceAll(' ', '');
+/** A file without a tag stands among the notes. */
 const groups = (files: readonly ChapterFile[]) =>
   fileTags
-    .map(tag => ({ tag, files: files.filter(file => plain(file.tag || 'Notes') === plain(tag)) }))
+    .map(tag => ({ tag, files: files.filter(file => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag)) }))
     .filter(group => group.files.length);
 
 export const filesView = () =>

@@ -16,8 +16,8 @@ export async function showClasses({ key: subject, name }: Subject) {
     linked: 'Added Course',
     others: 'All Courses',
     searches: true,
-    add: ({ key }) => courses.linkClass({ class: key, subject }, unwritten),
-    remove: ({ link }) => courses.unlinkClass({ link }),
+    add: ({ key }) => courses.linkClass({ schoolClass: key, subject }, unwritten),
+    remove: ({ link }) => courses.unlinkClass({ subjectClass: link }),
     changed: loadSubjects,
   }).open(name, rows(reply.classes));
 }
@@ -28,7 +28,7 @@ export async function showAuthors({ key: subject, name }: Subject) {
     linked: 'Added Author',
     others: 'Employee List',
     add: ({ key }) => courses.linkAuthor({ subject, author: key }, unwritten),
-    remove: ({ link }) => courses.unlinkAuthor({ link }),
+    remove: ({ link }) => courses.unlinkAuthor({ subjectAuthor: link }),
     changed: loadSubjects,
   }).open(name, rows(reply.authors));
 }

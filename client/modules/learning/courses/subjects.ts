@@ -1,4 +1,5 @@
 /** The subjects that staff write or a student learns: as the server tells them, and as the device keeps them. */
+import { readColour, readSessionDays } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
@@ -50,7 +51,7 @@ async function fetchWritten(options: CallOptions): Promise<Subject[]> {
     id: String(id),
     key,
     name,
-    colour: colour.split('@@')[1] ?? '',
+    colour: readColour(colour),
     counts: [chapters, files, videos],
     classes,
     authors,
@@ -59,7 +60,7 @@ async function fetchWritten(options: CallOptions): Promise<Subject[]> {
 
 let session = '';
 /** First and last day of the academic session; nothing before the server has told them, or where there is none. */
-export const sessionDates = () => session.split('@@').filter(Boolean);
+export const sessionDates = () => readSessionDays(session);
 
 let asks = true;
 /** Whether the institute wants questions about lessons from its students. */

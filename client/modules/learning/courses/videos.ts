@@ -1,6 +1,7 @@
 /** The videos of a lesson: staff link them, and they play at the video site. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { videoModule } from '../../../../contract/services/courses.ts';
 import { serverNow } from '../../../device/clock.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -15,7 +16,7 @@ import { courses } from './server.ts';
 import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
-/** Links leave the app. */
+/** The phone's browser plays the video: a link that is followed here would put the site in the place of the app. */
 function follow(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
@@ -27,15 +28,14 @@ function link(edited?: Video) {
     age: edited && added(edited),
     fields: [topicField],
     others: edited && { topic: topicOf(edited.topics) },
-    save({ video, title, picture, topic }, written, meet) {
-      const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
+    save({ video, title, picture, topic }, written, takeNewer) {
+      const values = { video, title, picture, module: videoModule, topics: keysOf(topic) };
       if (!edited) return content.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
-      const { id } = edited;
-      return content.save(courses.changeVideo({ ...values, id, ...written }), {
+      return content.save(courses.changeVideo({ ...values, chapterVideo: edited.id, ...written }), {
         done: texts.updated,
         failed() {
-          const newer = content.value?.videos.find(one => one.id === id);
-          if (newer) meet(newer, { topic: topicOf(newer.topics) });
+          const newer = content.value?.videos.find(({ id }) => id === edited.id);
+          if (newer) takeNewer(newer, { topic: topicOf(newer.topics) });
         },
       });
     },
@@ -49,13 +49,13 @@ const options = (video: Video) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(courses.deleteVideo({ id: video.id, place: 'W' })),
+        run: () => content.save(courses.deleteVideo({ chapterVideo: video.id, module: videoModule })),
       },
     ],
     video.title,
   );
 
-/** What was added just now is "now" for the staff, who see it appear. */
+/** Staff see "now" below a video that they have just added. */
 const added = ({ time }: Video) =>
   !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
 const tile = (video: Video) => html`<li class="card clip">
