@@ -203,7 +203,7 @@ test('a branch takes courses over and renews them without losing what it changed
   const own = courses(leela);
   const imports = actAs(leela).service(importService);
   const [seven] = (await imports.headClasses()).classes;
-  const [english, , science] = (await imports.headSubjects({ class: seven!.key })).subjects;
+  const [english, , science] = (await imports.headSubjects({ schoolClass: seven!.key })).subjects;
   await imports.takeSubjects({ subjects: [english!.key] });
   const copied = (await own.subjects()).subjects;
   // Only one of its authors works in both branches.
@@ -320,22 +320,22 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const imports = actAs(asha).service(importService);
   const pending = async () => (await imports.unlinkedClasses()).classes;
   const [eight] = (await pending()).filter(({ name }) => name === '8');
-  const { subjects, courses: targets } = await imports.unlinkedSubjects({ class: eight!.key });
+  const { subjects, courses: targets } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   const mathematics = subjects.find(({ name }) => name === 'Mathematics')!;
   const target = targets.find(({ name }) => name === 'Mathematics')!;
-  await imports.linkSubjects({ subjects: [mathematics.key], targets: [target.key], class: eight!.key });
-  const left = await imports.unlinkedSubjects({ class: eight!.key });
+  await imports.linkSubjects({ subjects: [mathematics.key], courses: [target.key], schoolClass: eight!.key });
+  const left = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
   const { subjects: taught } = await courses(asha).subjects();
   assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
   // Who stops teaching it to the class can link it anew.
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
-  assert.deepEqual((await imports.unlinkedSubjects({ class: eight!.key })).subjects, subjects);
+  assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
   // Classes and subjects that don't belong together
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
-    imports.linkSubjects({ subjects: [subjects[0]!.key], targets: [target.key], class: seven!.id }),
+    imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),
     refused(commonCodes.notValid),
   );
 });

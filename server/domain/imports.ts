@@ -6,6 +6,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
+import { classRunsSql, sqlValues } from './courses.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface HeadSubject {
@@ -13,21 +14,14 @@ export interface HeadSubject {
   name: string;
   colour: string;
 }
-/** The head branch takes nothing over from itself. */
-const ofHead = 's.branch = :head and s.branch <> :branch and s.removed = 0';
-const valuesOf = ({ branch, head, academicSession: session }: Caller, more = {}) => ({
-  branch,
-  head,
-  session,
-  ...more,
-});
-const current = '(k.academic_session = :session or k.academic_session is null)';
+/** Whether a "learning_subject s" can be taken over: the head branch takes nothing over from itself. */
+const isOfHeadSql = 's.branch = :head and s.branch <> :branch and s.removed = 0';
 
 export const headSubjectOf = (caller: Caller, id: string) =>
-  store.one<HeadSubject>(
-    `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${ofHead}`,
-    valuesOf(caller, { id: reveal('learning subject', id) }),
-  );
+  store.one<HeadSubject>(`select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${isOfHeadSql}`, {
+    ...sqlValues(caller),
+    id: reveal('learning subject', id),
+  });
 
 interface Named {
   id: number;
@@ -35,27 +29,34 @@ interface Named {
 }
 export const headClasses = (caller: Caller) =>
   store.all<Named>(
-    `select k.id, k.name from class k where ${current} and exists (select 1 from subject_class l
-       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${ofHead}) order by k.position, k.id`,
-    valuesOf(caller),
+    `select k.id, k.name from class k where ${classRunsSql} and exists (select 1 from subject_class l
+       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${isOfHeadSql})
+     order by k.position, k.id`,
+    sqlValues(caller),
   );
 
-/** The copy that the branch has of a subject, and whether its content came along. */
-const copy = 'select id from learning_subject where source = s.id and branch = :branch';
-const hasContent = `exists (select 1 from chapter where source is not null and learning_subject = (${copy}))`;
-export const headSubjects = (caller: Caller, studied: number, what: 'subject' | 'content') =>
+/** The copy that the branch has of a "learning_subject s" of the head branch. */
+const copySql = 'select id from learning_subject where source = s.id and branch = :branch';
+const wasTakenSql = {
+  subject: `exists (${copySql} and removed = 0)`,
+  content: `exists (select 1 from chapter where source is not null and learning_subject = (${copySql}))`,
+};
+/** What a class studies at the head branch. `taken` tells whether this branch has the subject, or its content, already. */
+export const headSubjects = (caller: Caller, classId: number, what: keyof typeof wasTakenSql) =>
   store
     .all<Named & { taken: number }>(
-      `select s.id, s.name, ${what === 'subject' ? `exists (${copy} and removed = 0)` : hasContent} taken
+      `select s.id, s.name, ${wasTakenSql[what]} taken
        from learning_subject s join subject_class l on l.learning_subject = s.id
-       where l.class = :studied and ${ofHead} order by s.id`,
-      valuesOf(caller, { studied }),
+       where l.class = :classId and ${isOfHeadSql} order by s.id`,
+      { ...sqlValues(caller), classId },
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 
-/** The branch's own copy of a subject: the one that it has, or with classes and authors a new one or that it removed. */
-function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) {
-  const { branch } = caller;
+/**
+ * Answers the id of the branch's own copy of a subject. One that is new, or was removed here, gets the classes and authors
+ * of the head branch.
+ */
+function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject) {
   const found = store.one<{ id: number; removed: number }>(
     'select id, removed from learning_subject where source = ? and branch = ?',
     source,
@@ -63,7 +64,7 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
   );
   if (found && !found.removed) return found.id;
   const id = found?.id ?? store.add('learning_subject', { branch, name, colour, source });
-  store.run('update learning_subject set removed = 0 where id = ?', id);
+  store.change('learning_subject', id, { removed: 0 });
   for (const [table, column] of [
     ['subject_class', 'class'],
     ['subject_taught', 'subject'],
@@ -97,44 +98,64 @@ export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =
     for (const subject of subjects) takeSubject(caller, subject);
   });
 
-const copies = (branch: number, which = '') =>
+const findCopies = (branch: number, conditionSql = 'true') =>
   store.all<{ id: number; source: number }>(
     `select s.id, s.source from learning_subject s join learning_subject h on h.id = s.source
-     where s.branch = ? and s.removed = 0 and h.removed = 0 ${which}`,
+     where s.branch = ? and s.removed = 0 and h.removed = 0 and ${conditionSql}`,
     branch,
   );
 export const syncAuthors = ({ branch }: Caller) =>
   store.transaction(() => {
-    for (const { id, source } of copies(branch)) takeAuthors(id, source, branch);
+    for (const { id, source } of findCopies(branch)) takeAuthors(id, source, branch);
   });
 
 /* Content: chapters, then what belongs to them. */
 
-interface Step {
+/** What is copied from one table: the columns, and the one that names the record to which a row belongs. */
+interface Copied {
   table: 'chapter' | 'topic' | 'material';
   parent: string;
   columns: string;
+  /** Columns that a copy gets anew, and their values. */
+  fresh?: { columns: string; values: string };
+  /** Which rows "h" of the head branch can be taken over. */
+  isReadySql: string;
 }
-const steps: Step[] = [
-  { table: 'chapter', parent: 'learning_subject', columns: 'name' },
-  { table: 'topic', parent: 'chapter', columns: 'name' },
-  { table: 'material', parent: 'chapter', columns: 'kind, title, text, link, size, duration, tag' },
-];
-/** Drafts of the head branch stay there, also what is written in a chapter that was taken back after it was copied. */
-const ready = { chapter: 'and h.published = 1', topic: '', material: '' };
+const chapters: Copied = {
+  table: 'chapter',
+  parent: 'learning_subject',
+  columns: 'name',
+  // Drafts of the head branch stay there, also what is written in a chapter that was taken back after it was copied.
+  isReadySql: 'h.published = 1',
+};
+const topics: Copied = { table: 'topic', parent: 'chapter', columns: 'name', isReadySql: 'true' };
+const material: Copied = {
+  table: 'material',
+  parent: 'chapter',
+  columns: 'kind, title, text, link, size, duration, tag',
+  fresh: { columns: ', time', values: ', :now' },
+  isReadySql: 'true',
+};
 
-/** Copies or renews the records under one parent, and answers which is the copy of which. */
-function take({ table, parent, columns }: Step, source: number, target: number, again: boolean) {
-  const time = table === 'material' ? ', time' : '';
+/**
+ * Copies what belongs to one record of the head branch into its copy, and renews what was copied before. `bringsBack` tells
+ * whether that holds for what this branch has removed as well. Answers which row is the copy of which.
+ */
+function copyRows(
+  { table, parent, columns, fresh, isReadySql }: Copied,
+  source: number,
+  target: number,
+  bringsBack: boolean,
+) {
   const values = { source, target, now: now() };
-  const offered = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 ${ready[table]}`;
+  const offered = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
   store.run(
-    `insert into ${table}(${parent}, source, ${columns}${time})
-     select :target, h.id, ${columns}${time && ', :now'} from ${table} h where h.id in (${offered})
+    `insert into ${table}(${parent}, source, ${columns}${fresh?.columns ?? ''})
+     select :target, h.id, ${columns}${fresh?.values ?? ''} from ${table} h where h.id in (${offered})
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
-  if (again) {
+  if (bringsBack) {
     store.run(
       `update ${table} set removed = 0, changed = 0 where ${parent} = :target and removed = 1 and source in (${offered})`,
       values,
@@ -150,65 +171,71 @@ function take({ table, parent, columns }: Step, source: number, target: number, 
     values,
   );
 }
-function takeContent(subject: number, source: number, again = false) {
-  const [chapters, topics, material] = steps as [Step, Step, Step];
-  for (const chapter of take(chapters, source, subject, again)) {
-    take(topics, chapter.source, chapter.id, again);
-    for (const { id, source: from, changed } of take(material, chapter.source, chapter.id, again)) {
-      if (changed) continue;
-      store.run('delete from material_topic where material = ?', id);
-      store.run(
-        `insert into material_topic(material, topic) select ?, t.id from material_topic l
-         join topic t on t.source = l.topic and t.chapter = ? where l.material = ?`,
-        id,
-        chapter.id,
-        from,
-      );
+function copyContent(source: number, target: number, bringsBack: boolean) {
+  for (const chapter of copyRows(chapters, source, target, bringsBack)) {
+    copyRows(topics, chapter.source, chapter.id, bringsBack);
+    for (const copy of copyRows(material, chapter.source, chapter.id, bringsBack)) {
+      if (!copy.changed) copyTopics(copy, chapter.id);
     }
   }
 }
-export const importContent = (caller: Caller, subjects: readonly HeadSubject[]) =>
+/** What a text, file or video is about: the copies of the topics that it has at the head branch. */
+function copyTopics({ id, source }: { id: number; source: number }, chapter: number) {
+  store.run('delete from material_topic where material = ?', id);
+  store.run(
+    `insert into material_topic(material, topic) select ?, t.id from material_topic l
+     join topic t on t.source = l.topic and t.chapter = ? where l.material = ?`,
+    id,
+    chapter,
+    source,
+  );
+}
+export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
-    for (const subject of subjects) takeContent(takeSubject(caller, subject), subject.id, true);
+    for (const subject of subjects) copyContent(subject.id, takeSubject(caller, subject), true);
   });
-/** Only of subjects whose content was taken over before. */
-export const syncContent = ({ branch }: Caller) =>
+/** Subjects whose content was never taken over stay without it. */
+export const syncContents = ({ branch }: Caller) =>
   store.transaction(() => {
-    const which = 'and exists (select 1 from chapter where learning_subject = s.id and source is not null)';
-    for (const { id, source } of copies(branch, which)) takeContent(id, source);
+    const hasContentSql = 'exists (select 1 from chapter where learning_subject = s.id and source is not null)';
+    for (const { id, source } of findCopies(branch, hasContentSql)) copyContent(source, id, false);
   });
 
 /* The subjects of a class's timetable, which a branch's courses teach. */
 
-/** Nothing is to do for a subject whose name the class studies already. */
-const pending = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
+/**
+ * Whether the "subject u" of a class can be linked to one of the branch's courses. Where the class studies a course of the
+ * same name, there is nothing to do.
+ */
+const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
     where t.subject = u.id and s.branch = :branch and s.removed = 0)
   and not exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
     where l.class = u.class and s.branch = :branch and s.removed = 0 and s.name = u.name)`;
-export const pendingClasses = (caller: Caller) =>
+export const unlinkedClasses = (caller: Caller) =>
   store.all<Named>(
-    `select k.id, k.name from class k where k.branch = :head and ${current}
-       and exists (select 1 from subject u where u.class = k.id and ${pending}) order by k.position, k.id`,
-    valuesOf(caller),
+    `select k.id, k.name from class k where k.branch = :head and ${classRunsSql}
+       and exists (select 1 from subject u where u.class = k.id and ${isUnlinkedSql}) order by k.position, k.id`,
+    sqlValues(caller),
   );
-export const pendingSubjects = (caller: Caller, studied: number) =>
-  store.all<Named>(
-    `select u.id, u.name from subject u where u.class = :studied and ${pending} order by u.id`,
-    valuesOf(caller, { studied }),
-  );
-export const tieSubjects = (subjects: readonly Named[], targets: readonly Named[], studied: number) =>
+export const unlinkedSubjects = (caller: Caller, classId: number) =>
+  store.all<Named>(`select u.id, u.name from subject u where u.class = :classId and ${isUnlinkedSql} order by u.id`, {
+    ...sqlValues(caller),
+    classId,
+  });
+/** Each subject of the class is taught by the course at the same place. */
+export const linkSubjects = (subjects: readonly Named[], courses: readonly Named[], classId: number) =>
   store.transaction(() => {
-    for (const [at, subject] of subjects.entries()) {
-      const target = targets[at]!.id;
+    for (const [index, subject] of subjects.entries()) {
+      const course = courses[index]!.id;
       store.run(
         'insert into subject_taught(subject, learning_subject) values (?, ?) on conflict do nothing',
         subject.id,
-        target,
+        course,
       );
       store.run(
         'insert into subject_class(learning_subject, class) values (?, ?) on conflict do nothing',
-        target,
-        studied,
+        course,
+        classId,
       );
     }
   });

@@ -4,24 +4,23 @@ import { writtenSubjects } from '../domain/courses.ts';
 import {
   headClasses,
   headSubjects,
-  importContent,
-  pendingClasses,
-  pendingSubjects,
+  linkSubjects,
   syncAuthors,
-  syncContent,
+  syncContents,
+  takeContents,
   takeSubjects,
-  tieSubjects,
+  unlinkedClasses,
+  unlinkedSubjects,
 } from '../domain/imports.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const named = ({ id, name }: { id: number; name: string }) => ({ id, name, key: id });
+/** Calls take classes and their subjects by their plain ids. */
+const withKey = ({ id, name }: { id: number; name: string }) => ({ id, name, key: id });
 
 serve(importService, {
-  headClasses: caller => ({ classes: headClasses(caller).map(named) }),
-  headSubjects: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'subject'),
-  }),
+  headClasses: caller => ({ classes: headClasses(caller).map(withKey) }),
+  headSubjects: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'subject') }),
   takeSubjects(caller, { subjects }) {
     if (!subjects.length) return invalid;
     takeSubjects(caller, subjects);
@@ -32,29 +31,27 @@ serve(importService, {
     return {};
   },
 
-  unlinkedClasses: caller => ({ classes: pendingClasses(caller).map(named) }),
-  unlinkedSubjects: (caller, { class: studied }) => ({
-    subjects: pendingSubjects(caller, studied.id).map(named),
+  unlinkedClasses: caller => ({ classes: unlinkedClasses(caller).map(withKey) }),
+  unlinkedSubjects: (caller, { schoolClass }) => ({
+    subjects: unlinkedSubjects(caller, schoolClass.id).map(withKey),
     courses: writtenSubjects(caller).map(({ name, key }) => ({ name, key })),
   }),
-  linkSubjects(_, { subjects, targets, class: studied }) {
-    const belong = subjects.every(subject => subject.class === studied.id);
-    if (!subjects.length || subjects.length !== targets.length || !belong) return invalid;
-    tieSubjects(subjects, targets, studied.id);
+  linkSubjects(_, { subjects, courses, schoolClass }) {
+    const areOfClass = subjects.every(subject => subject.class === schoolClass.id);
+    if (!subjects.length || subjects.length !== courses.length || !areOfClass) return invalid;
+    linkSubjects(subjects, courses, schoolClass.id);
     return {};
   },
 
-  headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...named(row), own: String(row.id) })) }),
-  headContents: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'content'),
-  }),
+  headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), own: row.id })) }),
+  headContents: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'content') }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;
-    importContent(caller, subjects);
+    takeContents(caller, subjects);
     return {};
   },
   syncContents(caller) {
-    syncContent(caller);
+    syncContents(caller);
     return {};
   },
 });

@@ -23,136 +23,143 @@ interface Class {
   /** The same class in this branch. */
   own?: string;
 }
-interface Row {
+interface Subject {
   id: string;
   name: string;
   key: string;
+  /** This branch has it, or its content, already. */
   taken?: boolean | null;
 }
 /** One of the three pages: a class is picked, its subjects are chosen, and those that were sent leave the list. */
-interface Page<Found> {
+interface Page<Reply> {
   title: string;
-  classes(): Promise<{ classes: readonly Class[] }>;
-  read(of: Class, options: CallOptions): Promise<Found>;
-  rows(found: Found): readonly Row[];
-  view(rows: readonly Row[], found: Found): TemplateResult;
-  send(chosen: readonly Row[], of: Class): Promise<unknown>;
+  readClasses(): Promise<{ classes: readonly Class[] }>;
+  readSubjects(schoolClass: Class, options: CallOptions): Promise<Reply>;
+  /** The subjects that are left to choose from. */
+  subjectsIn(reply: Reply): readonly Subject[];
+  view(subjects: readonly Subject[], reply: Reply): TemplateResult;
+  send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
   done: string;
 }
-/** What was ticked, or chosen as the target, by the key of its row. */
 const state = store({
   classes: [] as readonly Class[],
-  of: undefined as Class | undefined,
-  found: undefined as unknown,
-  rows: [] as readonly Row[],
+  schoolClass: undefined as Class | undefined,
+  /** What the server told of the class; nothing before it has. */
+  reply: undefined as unknown,
+  subjects: [] as readonly Subject[],
+  /** By the key of a subject: "Y" for a tick, or the key of the course that is to teach it. */
   chosen: {} as Record<string, string>,
 });
 const choose = (key: string, value: string) => {
   state.chosen = { ...state.chosen, [key]: value };
 };
 
-const chosenRows = () => state.rows.filter(({ key }) => state.chosen[key]);
+const chosenSubjects = () => state.subjects.filter(({ key }) => state.chosen[key]);
 
-function createPage<Found>({ title, classes, read, rows, view, send, done }: Page<Found>) {
-  async function pick(chosen: string) {
-    const of = state.classes.find(({ key }) => key === chosen);
-    Object.assign(state, { of, found: undefined, rows: [], chosen: {} });
-    const found = of && (await askNewest('import', options => read(of, options)));
-    if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
+function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
+  async function pickClass(picked: string) {
+    const schoolClass = state.classes.find(({ key }) => key === picked);
+    Object.assign(state, { schoolClass, reply: undefined, subjects: [], chosen: {} });
+    if (!schoolClass) return;
+    const reply = await askNewest('import', options => readSubjects(schoolClass, options));
+    if (reply && schoolClass === state.schoolClass) Object.assign(state, { reply, subjects: subjectsIn(reply) });
   }
   async function save() {
-    const chosen = chosenRows();
+    const chosen = chosenSubjects();
     if (!chosen.length) return say('Please select at least one Subject');
-    if (!(await ask(send(chosen, state.of!), { cover: true, done }))) return;
-    state.rows = state.rows.filter(row => !chosen.includes(row));
+    if (!(await ask(send(chosen, state.schoolClass!), { cover: true, done }))) return;
+    state.subjects = state.subjects.filter(subject => !chosen.includes(subject));
     void loadSubjects();
+  }
+  function subjectsView() {
+    if (!state.classes.length) {
+      return noRows('book', { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' });
+    }
+    if (!state.reply) return '';
+    return state.subjects.length
+      ? view(state.subjects, state.reply as Reply)
+      : noRows('check', { text: 'All done for this class' });
   }
   const screen: Screen = {
     title,
     look: 'import',
     actions: () => [{ label: 'Save', run: save }],
-    mayLeave: () => leaveUnsaved(() => chosenRows().length > 0),
+    mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         ${select({
           id: 'import-class',
           options: optionsOf(state.classes, 'key'),
-          chosen: state.of?.key,
-          choose: pick,
+          chosen: state.schoolClass?.key,
+          choose: pickClass,
           empty: 'Select Class',
         })}</div></div>
-      ${
-        !state.classes.length
-          ? noRows('book', { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' })
-          : state.found
-            ? state.rows.length
-              ? view(state.rows, state.found as Found)
-              : noRows('check', { text: 'All done for this class' })
-            : ''
-      }`,
+      ${subjectsView()}`,
   };
   return async () => {
-    const reply = await ask(classes(), { cover: true });
-    if (!reply) return;
-    Object.assign(state, { classes: reply.classes, of: undefined, found: undefined, rows: [], chosen: {} });
+    const found = await ask(readClasses(), { cover: true });
+    if (!found) return;
+    const { classes } = found;
+    Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], chosen: {} });
     go(screen);
   };
 }
 
-/** Ticks, and one for all. */
-function ticks(rows: readonly Row[]) {
-  const all = rows.every(({ key }) => state.chosen[key]);
-  const tick = (name: string, on: boolean, change: (on: boolean) => unknown, note = '') =>
-    html`<li><label class="row"><span class="text"><b>${name}</b>${note ? html`<small>${note}</small>` : ''}</span>
-      <input type="checkbox" .checked=${live(on)} @change=${(event: Event) => change(ticked(event))}></label></li>`;
+const tickBox = (name: string, isTicked: boolean, change: (isTicked: boolean) => unknown, note = '') =>
+  html`<li><label class="row"><span class="text"><b>${name}</b>${note ? html`<small>${note}</small>` : ''}</span>
+    <input type="checkbox" .checked=${live(isTicked)} @change=${(event: Event) => change(ticked(event))}></label></li>`;
+/** A box for each subject, and one for all of them. */
+function tickBoxes(subjects: readonly Subject[]) {
+  const areAllTicked = subjects.every(({ key }) => state.chosen[key]);
+  function tickAll(isTicked: boolean) {
+    state.chosen = Object.fromEntries(subjects.map(({ key }) => [key, isTicked ? 'Y' : '']));
+  }
   return html`<ul class="list ticks" aria-label="Subjects">
-    ${rows.map(({ key, name, taken }) =>
-      tick(name, !!state.chosen[key], on => choose(key, on ? 'Y' : ''), taken ? 'Imported before' : ''),
+    ${subjects.map(({ key, name, taken }) =>
+      tickBox(name, !!state.chosen[key], isTicked => choose(key, isTicked ? 'Y' : ''), taken ? 'Imported before' : ''),
     )}
-    ${tick('All', all, on => {
-      state.chosen = Object.fromEntries(rows.map(({ key }) => [key, on ? 'Y' : '']));
-    })}</ul>`;
+    ${tickBox('All', areAllTicked, tickAll)}</ul>`;
 }
-const keysOf = (rows: readonly Row[]) => rows.map(({ key }) => key);
+const keysOf = (subjects: readonly Subject[]) => subjects.map(({ key }) => key);
 
 const importSubjects = createPage({
   title: 'Import Subjects & Authors',
-  classes: () => server.headClasses(),
-  read: ({ key }, options) => server.headSubjects({ class: key }, options),
-  rows: ({ subjects }) => subjects.filter(({ taken }) => !taken),
-  view: ticks,
+  readClasses: () => server.headClasses(),
+  readSubjects: ({ key }, options) => server.headSubjects({ schoolClass: key }, options),
+  subjectsIn: ({ subjects }) => subjects.filter(({ taken }) => !taken),
+  view: tickBoxes,
   send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
   done: texts.updated,
 });
 const importContent = createPage({
   title: 'Import Content',
-  classes: () => server.headContentClasses(),
-  read: ({ key }, options) => server.headContents({ class: key }, options),
-  rows: ({ subjects }) => subjects,
-  view: ticks,
-  send: (chosen, of) => server.takeContents({ subjects: keysOf(chosen), own: of.own }),
+  readClasses: () => server.headContentClasses(),
+  readSubjects: ({ key }, options) => server.headContents({ schoolClass: key }, options),
+  subjectsIn: ({ subjects }) => subjects,
+  view: tickBoxes,
+  send: (chosen, { own }) => server.takeContents({ subjects: keysOf(chosen), own }),
   done: moduleTexts.imported,
 });
 const linkSubjects = createPage({
   title: 'Link Subjects',
-  classes: () => server.unlinkedClasses(),
-  read: ({ key }, options) => server.unlinkedSubjects({ class: key }, options),
-  rows: ({ subjects }) => subjects,
-  view: (rows, { courses }) =>
-    html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${rows.map(
+  readClasses: () => server.unlinkedClasses(),
+  readSubjects: ({ key }, options) => server.unlinkedSubjects({ schoolClass: key }, options),
+  subjectsIn: ({ subjects }) => subjects,
+  view: (subjects, { courses }) =>
+    html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${subjects.map(
       ({ key, name }) =>
         html`<tr><td><label for="link-${key}">${name}</label></td><td>${select({
           id: `link-${key}`,
           options: optionsOf(courses, 'key'),
           chosen: state.chosen[key],
-          choose: target => choose(key, target),
+          choose: course => choose(key, course),
           empty: 'Select',
         })}</td></tr>`,
     )}</tbody></table>`,
-  send: (chosen, of) =>
+  send: (chosen, schoolClass) =>
     server.linkSubjects({
       subjects: keysOf(chosen),
-      targets: chosen.map(({ key }) => state.chosen[key]),
-      class: of.key,
+      courses: chosen.map(({ key }) => state.chosen[key]),
+      schoolClass: schoolClass.key,
     }),
   done: texts.updated,
 });
