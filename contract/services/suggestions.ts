@@ -8,6 +8,8 @@ export const suggestionService = service('dwrCoachingOVService', {
     rows: 'schRes: id title text sender date class',
   }),
 });
+/** Whom pages name as the sender: "Meera Das@7-B". The server knows the student from the session. */
+export const senderText = (name: string, place: string) => `${name}@${place}`;
 /** The student's own. */
 export const suggestionBox = service('dwrFCMService', {
   suggestions: reads('getSuggList', 'student', '$eovid $otype', {

@@ -7,43 +7,39 @@ export interface Poll {
   id: number;
   text: string;
 }
-/** A coaching student is in several classes at once. */
-const asked = `select p.id, p.text from poll p where p.branch = @branch
-  and (p.class is null or p.class in (select class from belongs where account = @account))`;
-const values = ({ branch, account }: Caller) => ({ branch, account });
-/** One that ends while somebody answers it still takes those answers: its screen has no other way out. */
+/** The polls that ask somebody. A coaching student is in several classes at once. */
+const pollsSql = `select p.id, p.text from poll p where p.branch = :branch
+  and (p.class is null or p.class in (select class from belongs where account = :account))`;
+const sqlValues = ({ branch, account }: Caller) => ({ branch, account });
+/** Also one that has ended: whoever is answering it has no other way out of its screen. */
 export const pollOf = (caller: Caller, id: string) =>
-  store.one<Poll>(`${asked} and p.id = @id`, { ...values(caller), id });
+  store.one<Poll>(`${pollsSql} and p.id = :id`, { ...sqlValues(caller), id });
 /** The first that the caller has not answered. */
 export const openPoll = (caller: Caller) =>
   store.one<Poll>(
-    `${asked} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
-       select 1 from poll_answer where question = q.id and account = @account)) order by p.id`,
-    values(caller),
+    `${pollsSql} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
+       select 1 from poll_answer where question = q.id and account = :account)) order by p.id`,
+    sqlValues(caller),
   );
 
-export type Question = { id: number; text: string } & Record<'a' | 'b', string> &
-  Record<'c' | 'd' | 'e', string | null>;
+/** Its options by their letters; the first two are always there. */
+type Question = { id: number; text: string } & Record<'a' | 'b', string> & Record<'c' | 'd' | 'e', string | null>;
 export const questionsOf = ({ id }: Poll) =>
   store.all<Question>('select id, text, a, b, c, d, e from poll_question where poll = ? order by id', id);
 
-/** Whether every question has one of its options; then they are saved. */
-export function answer({ account }: Caller, poll: Poll, questions: readonly string[], answers: readonly string[]) {
+/** The place of the option that was chosen among the letters; nothing when the question has no such option. */
+function chosenOption(question: Question, answer: string | undefined) {
+  const option = optionLetters.findIndex((_, at) => answerOf(at) === answer);
+  const letter = optionLetters[option]?.toLowerCase() as 'a' | 'b' | 'c' | 'd' | 'e' | undefined;
+  return letter && question[letter] ? option : undefined;
+}
+/** Saves the answers if every question has one of its options, and answers whether that is so. */
+export function saveAnswers({ account }: Caller, poll: Poll, ids: readonly string[], answers: readonly string[]) {
   const chosen = questionsOf(poll).map(question => {
-    const sent = answers[questions.indexOf(String(question.id))];
-    const option = optionLetters.findIndex((_, at) => answerOf(at) === sent);
-    const letter = optionLetters[option]?.toLowerCase() as keyof Question | undefined;
-    return { question: question.id, option: letter && question[letter] ? option : -1 };
+    const answer = answers[ids.indexOf(String(question.id))];
+    return { question: question.id, option: chosenOption(question, answer) };
   });
-  if (!chosen.length || chosen.some(({ option }) => option < 0)) return false;
-  for (const { question, option } of chosen) {
-    store.run(
-      `insert into poll_answer(question, account, option) values (?, ?, ?)
-       on conflict(question, account) do update set option = excluded.option`,
-      question,
-      account,
-      option,
-    );
-  }
+  if (!chosen.length || chosen.some(({ option }) => option === undefined)) return false;
+  for (const { question, option } of chosen) store.save('poll_answer', { question, account }, { option });
   return true;
 }

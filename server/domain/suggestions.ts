@@ -17,27 +17,27 @@ interface Suggestion {
   sender: string;
   class: string;
 }
-/** A coaching institute reads them all, a school those of one session and of the holidays around it. */
-function asked(caller: Caller, session: AcademicSession | undefined) {
+/** Which suggestions the office reads: a coaching institute all of them, a school those of one session and of the holidays around it. */
+function queryOf(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
-  if (caller.type !== 'S' || !session) return { askedSql: 's.branch = :branch', values: { branch } };
+  if (caller.type !== 'S' || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
   const { ended, begins } = neighboursOf(caller, session);
   const from = ended ? Date.parse(`${ended}T24:00+05:30`) : 0;
   const until = begins ? Date.parse(`${begins}T00:00+05:30`) : Number.MAX_SAFE_INTEGER;
-  return { askedSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
+  return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {
-  const { askedSql, values } = asked(caller, session);
-  return store.one<{ n: number }>(`select count(*) n from suggestion s where ${askedSql}`, values)!.n;
+  const { isReadSql, values } = queryOf(caller, session);
+  return store.one<{ count: number }>(`select count(*) count from suggestion s where ${isReadSql}`, values)!.count;
 }
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
-  const { askedSql, values } = asked(caller, session);
+  const { isReadSql, values } = queryOf(caller, session);
   const query = `select s.id, s.title, s.text, s.time, ${fullName} sender,
       coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
         left join section z on z.id = e.section where e.id = coalesce((
           select id from enrolment where account = s.account and academic_session = :session),
           ${newestPlace('s.account')})), '') class
-    from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${askedSql}`;
+    from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${isReadSql}`;
   return pageOf<Suggestion>(query, { ...values, session: session?.id }, { of: 'suggestion s', by: 's.id' }, page);
 }
 export const suggestionsBy = ({ account }: Caller) =>

@@ -11,18 +11,16 @@ serve(suggestionService, {
   suggestions: (caller, { session, ...page }) => ({
     rows: suggestionsTo(caller, session, page).map(({ time, ...row }) => ({
       ...row,
-      id: String(row.id),
       date: wireTime(time),
     })),
   }),
 });
 
-const fits = (text: string, longest: number) => text.length >= 5 && text.length <= longest;
-/** Who suggests it, the session says. */
+const isLongEnough = (text: string) => text.length >= 5;
 function addSuggestion(caller: Caller, sent: { title: string; text: string }) {
   const title = sent.title.trim();
   const text = sent.text.trim();
-  if (!fits(title, 120) || !fits(text, 1000)) return invalid;
+  if (!isLongEnough(title) || !isLongEnough(text) || title.length > 120 || text.length > 1000) return invalid;
   suggest(caller, title, text);
   return {};
 }

@@ -1,7 +1,7 @@
 /** The suggestion box: what a student suggests to the institute, and suggested before. */
 import { text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
-import { coachingBox, suggestionBox } from '../../../../contract/services/suggestions.ts';
+import { coachingBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -38,7 +38,7 @@ const screen = formScreen({
   keeps: true,
   refresh: read,
   async save({ title, text }) {
-    const sender = `${name}@${[account.className, account.sectionName].filter(Boolean).join('-')}`;
+    const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
     const saved = await ask(
       isSchool ? server.addSuggestion({ title, text, sender }, form) : coaching.addSuggestion({ title, text }, form),
       { done: 'Sent Successfully' },
