@@ -5,11 +5,13 @@ export interface FeedItem {
   id: number;
   /** The server's time, and one more sign. */
   time: string;
-  /** Its kind; that of a notice or homework also has "@" and the id of what it tells of. */
+  /** Its kind and, where it can be told anew, what it tells of: "Notice@12", as `newsTitle` writes it. */
   title: string;
   text: string;
   files: string | null;
 }
+export const newsTitle = (kind: string, record?: string | number) =>
+  record === undefined ? kind : `${kind}@${record}`;
 export const newsKind = (title: string) => title.split('@')[0]!;
 /** All else that people are told names what somebody has typed: a question, homework, a title. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';

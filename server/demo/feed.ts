@@ -30,19 +30,19 @@ const accountOf = (branch: number, name: string) =>
   )!.id;
 
 /**
- * Lines as "school days ago hour:minute audience | title | text | file"; "{3}" is the third one after that, "\\n" a new line. The
+ * Lines as "school days ago hour:minute audience | kind | text | file"; "{3}" is the third one after that, "\\n" a new line. The
  * file holds the same text.
  */
 function tell(type: OrgType, author: number, groups: Record<string, Group>, lines: string) {
   for (const line of lines.trim().split('\n')) {
-    const [head = '', title = '', told = '', file] = line.trim().split(' | ');
+    const [head = '', kind = '', told = '', file] = line.trim().split(' | ');
     const [, days, clock = '', audience = ''] = /^(\d+) (\S+) (\w+)$/.exec(head)!;
     const text = told
       .replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days)))
       .replaceAll('\\n', '\n');
     addFeedItem({
       type,
-      title,
+      kind,
       text,
       files: file ? [addDocument(author, 'NOTICE', file, text.split('\n'))] : [],
       audience: [groups[audience]!],

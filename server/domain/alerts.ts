@@ -1,6 +1,6 @@
 /**
- * What phones show of news while their app is closed. What still waits here goes with the process: the app has all of it as
- * soon as it is opened.
+ * What phones show of news while their app is closed. News that still wait here are lost when the process ends: the app
+ * shows all of them as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
 import { type Alert, type Group, tagOf } from '../../contract/topics.ts';
@@ -13,9 +13,9 @@ import { fullName } from './names.ts';
 import { accountsIn } from './places.ts';
 import { isOfPortal, lasts, type Session, sessionLife } from './signin.ts';
 
-/** Phones of one number, the newest: news for all others wait behind these. */
-const most = 20;
-/** What seals news for a phone: a point on the curve. */
+/** Of one number only the newest phones are told: the news of everybody else wait behind theirs. */
+const mostPhones = 20;
+/** News are sealed with the phone's key, which has to be a point on this curve. */
 function isKey(key: string) {
   try {
     return !!ECDH.convertKey(key, 'prime256v1', 'base64url');
@@ -25,8 +25,8 @@ function isKey(key: string) {
 }
 
 /**
- * The phone on which somebody is signed in, as long as that lasts. False when it names no push service, and for the portal:
- * its password stands for one person, news are for all of the number.
+ * From now on the phone of this session hears of news, as long as its person is signed in. Answers false when its address
+ * is none of a push service, and for the portal: its password stands for one person, but news are for all of the number.
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
   const { hash, phone } = session;
@@ -34,22 +34,21 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
   store.transaction(() => {
     // Whoever was signed in there before may have left without a network.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
-    const values = [hash, address, key, secret];
-    store.run('insert into alerted_phone(session, address, key, secret) values (?, ?, ?, ?)', ...values);
+    store.addWithoutId('alerted_phone', { session: hash, address, key, secret });
     const all = store.all<{ session: string }>(
       `select d.session from alerted_phone d join session s on s.hash = d.session where s.phone = ?
        order by d.session = ? desc, s.created desc`,
       phone,
       hash,
     );
-    for (const old of all.slice(most)) store.run('delete from alerted_phone where session = ?', old.session);
+    for (const old of all.slice(mostPhones)) store.run('delete from alerted_phone where session = ?', old.session);
   });
   return true;
 }
 
 /**
- * The phones of some accounts, and whom the news concern there: a student by name, for others it is the institute, with the
- * branch where they work in several.
+ * The phones of some accounts, and under which title news stand there: the name of a student, for all others that of the
+ * institute, and the branch too where they work in several.
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
@@ -78,9 +77,9 @@ export const alertPhones = (
       try {
         for (const { session, account, title } of phonesOf(audience.flatMap(accountsIn), cause)) {
           const alert = { account: String(account), word, title, text, about, time: now() };
-          const one = { session, alert, tries: 0 };
-          newest.set(nameOf(one), one);
-          queue.push(one);
+          const news = { session, alert, tries: 0 };
+          newest.set(placeOf(news), news);
+          queue.push(news);
         }
         sendNext();
       } catch (error) {
@@ -94,19 +93,20 @@ interface Waiting {
   alert: Alert;
   tries: number;
 }
-const nameOf = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
-/** What each phone has still to show of an account's module: older news of it are not worth a try. */
+/** On a phone newer news with the same tag take the place of older ones. */
+const placeOf = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
+/** The newest news for each place: older ones are not worth a try. */
 const newest = new Map<string, Waiting>();
 const queue: Waiting[] = [];
 
-const sideBySide = 20;
+const mostAtOnce = 20;
 let underWay = 0;
 function sendNext() {
-  while (queue.length && underWay < sideBySide) {
-    const one = queue.shift()!;
-    if (newest.get(nameOf(one)) !== one) continue;
+  while (queue.length && underWay < mostAtOnce) {
+    const news = queue.shift()!;
+    if (newest.get(placeOf(news)) !== news) continue;
     underWay++;
-    void send(one)
+    void send(news)
       .catch(error => log('failed', { where: 'alerts', error }))
       .finally(() => {
         underWay--;
@@ -115,22 +115,21 @@ function sendNext() {
   }
 }
 
-const minute = 60_000;
-/** Minutes until the next try, while a push service is away. */
-const pauses = [1, 5, 30, 120];
-async function send(one: Waiting) {
-  // Who has left meanwhile is told nothing.
-  const phone = store.one<Phone>('select address, key, secret from alerted_phone where session = ?', one.session);
-  const outcome = phone && (await pushTo(phone, one.alert));
-  const pause = pauses[one.tries++];
+/** Until the next try, while a push service is away. */
+const pausesInMinutes = [1, 5, 30, 120];
+async function send(news: Waiting) {
+  // Whoever has signed out meanwhile is told nothing.
+  const phone = store.one<Phone>('select address, key, secret from alerted_phone where session = ?', news.session);
+  const outcome = phone && (await pushTo(phone, news.alert));
+  const pause = pausesInMinutes[news.tries++];
   if (outcome === 'away' && pause) {
-    const again = () => {
-      queue.push(one);
+    const retry = () => {
+      queue.push(news);
       sendNext();
     };
-    setTimeout(again, pause * minute).unref();
+    setTimeout(retry, pause * 60_000).unref();
     return;
   }
-  if (newest.get(nameOf(one)) === one) newest.delete(nameOf(one));
+  if (newest.get(placeOf(news)) === news) newest.delete(placeOf(news));
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);
 }

@@ -243,7 +243,7 @@ export function handOut(
 export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string) =>
   addFeedItem({
     type,
-    title: 'Assignment',
+    kind: 'Assignment',
     text,
     audience: students.map(account => ({ account })),
     mailedFrom: branch,

@@ -51,7 +51,7 @@ function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
   else {
     const { type, account: author, branch: mailedFrom } = caller;
-    addFeedItem({ type, title: 'Calendar', text, audience: [audience], author, mailedFrom });
+    addFeedItem({ type, kind: 'Calendar', text, audience: [audience], author, mailedFrom });
   }
 }
 

@@ -175,7 +175,7 @@ export function addFiles(caller: Caller, folder: Folder, files: readonly Attachm
   // Who sees the folder of the first level sees what lies in it.
   const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);
   const { type, account: author, branch: mailedFrom } = caller;
-  const news = { title: 'Drive', text: `New in the folder ${folder.name}`, files, author, mailedFrom };
+  const news = { kind: 'Drive', text: `New in the folder ${folder.name}`, files, author, mailedFrom };
   if (audience.length) addFeedItem({ type, ...news, audience });
 }
 

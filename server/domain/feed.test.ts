@@ -15,7 +15,8 @@ const people = {
   elsewhere: { ...somebody, account: 5, role: 'S', branch: 3, class: 17, section: 18 },
   stranger: { ...somebody, account: 6, role: 'S', organisation: 10, branch: 20, class: 70, section: 80 },
 } as unknown as Record<string, Caller>;
-const add = (audience: Group[], title = 'Notice') => addFeedItem({ type: 'S', title, text: '', audience });
+const add = (audience: Group[], record?: number) =>
+  addFeedItem({ type: 'S', kind: 'Notice', record, text: '', audience });
 const readers = (item: number) =>
   Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
 
@@ -35,9 +36,9 @@ test('an item is for its audience and for nobody else', () => {
 });
 
 test('a notice that is issued again takes the place of the one before', () => {
-  const first = add([{ section: 8 }], 'Notice@12');
-  const other = add([{ section: 8 }], 'Notice@13');
-  const second = add([{ section: 8 }], 'Notice@12');
+  const first = add([{ section: 8 }], 12);
+  const other = add([{ section: 8 }], 13);
+  const second = add([{ section: 8 }], 12);
   const found = feedAfter(people.student!, first - 1).map(({ id }) => id);
   assert.deepEqual(found, [second, other]);
 });

@@ -1,7 +1,7 @@
 /** The feed: what people are told, kept for exactly those whom it concerns, and pushed to their devices. */
 import { type Attachment, readList, toFeedList, toList } from '../../contract/attachments.ts';
 import type { OrgType } from '../../contract/records.ts';
-import type { FeedItem } from '../../contract/services/feed.ts';
+import { type FeedItem, newsTitle } from '../../contract/services/feed.ts';
 import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -13,29 +13,42 @@ import { notify } from './push.ts';
 
 export interface NewFeedItem {
   type: OrgType;
-  /** Its kind, as "Calendar"; what can be told anew also names its record: "Notice@12". */
-  title: string;
+  /** As "Calendar". */
+  kind: string;
+  /** What it tells of, when that can be told anew: the newer item takes the place of this one. */
+  record?: string | number | undefined;
   text: string;
   /** What a locked phone shows of it, where its kind alone says too little; false for nothing. */
   alert?: string | false;
-  /** There nothing takes its place but newer news of the same record. */
-  stays?: boolean;
+  /** On a locked phone newer news take its place only when they are of the same record. */
+  stays?: boolean | undefined;
   /** The account that wrote it, whose own phone keeps quiet. */
-  author?: number;
+  author?: number | undefined;
   /** The branch from which it goes by mail too. */
-  mailedFrom?: number;
-  files?: readonly Attachment[];
+  mailedFrom?: number | undefined;
+  files?: readonly Attachment[] | undefined;
   audience: readonly Group[];
   time?: number;
 }
 
-/** Stores an item for its audience and tells their devices. What names a record replaces what was told of that before. */
-export function addFeedItem({ alert, stays, author, mailedFrom, ...item }: NewFeedItem): number {
-  const { type, title, text, files = [], audience, time = now() } = item;
+/** Stores an item for its audience and tells their devices. */
+export function addFeedItem({
+  type,
+  kind,
+  record,
+  text,
+  alert = kind,
+  stays,
+  author,
+  mailedFrom,
+  files = [],
+  audience,
+  time = now(),
+}: NewFeedItem): number {
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
-  const [kind = '', record] = title.split('@');
+  const title = newsTitle(kind, record);
   const id = store.transaction(() => {
-    if (record) store.run('delete from feed_item where title = ?', title);
+    if (record !== undefined) store.run('delete from feed_item where title = ?', title);
     const item = store.add('feed_item', { time, title, text, files: toList(files) });
     // Several hundred people can be told at once.
     store.run(
@@ -47,46 +60,43 @@ export function addFeedItem({ alert, stays, author, mailedFrom, ...item }: NewFe
     return item;
   });
   notify(topics, 'summary');
-  if (alert !== false)
-    alertPhones('summary', alert ?? kind, audience, { cause: author, about: stays ? record : undefined });
+  const about = stays && record !== undefined ? String(record) : undefined;
+  if (alert !== false) alertPhones('summary', alert, audience, { cause: author, about });
   return id;
 }
 
 /** Tells many accounts at once, each a text of its own, by mail too: a school's reports, say. */
 export function addOwnItems(
   { type, branch }: Pick<Caller, 'type' | 'branch'>,
-  title: string,
+  { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
   texts: ReadonlyMap<number, string>,
 ) {
-  const [kind = '', record] = title.split('@');
-  if (record) store.run('delete from feed_item where title = ?', title);
-  const readers = new Map<string, number[]>();
-  for (const [account, text] of texts) readers.set(text, [...(readers.get(text) ?? []), account]);
-  const items = store.all<{ id: number; text: string }>(
-    `insert into feed_item(time, title, text, files)
-     select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
-    now(),
-    title,
-    JSON.stringify([...readers.keys()]),
-  );
+  const title = newsTitle(kind, record);
+  if (record !== undefined) store.run('delete from feed_item where title = ?', title);
+  // Who is told the same shares one item.
+  const accountsByText = new Map<string, number[]>();
+  for (const [account, text] of texts) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
+  const items = store
+    .all<{ id: number; text: string }>(
+      `insert into feed_item(time, title, text, files)
+       select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
+      now(),
+      title,
+      JSON.stringify([...accountsByText.keys()]),
+    )
+    .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
   const topicFor = (account: number) => topicOf(type, { account });
-  const heard = items.flatMap(({ id, text }) => readers.get(text)!.map(account => `${id} ${topicFor(account)}`));
+  const itemsWithTopics = items.flatMap(({ id, accounts }) => accounts.map(account => `${id} ${topicFor(account)}`));
   store.run(
     `insert into feed_audience(item, topic)
      select cast(substr(value, 1, instr(value, ' ') - 1) as integer), substr(value, instr(value, ' ') + 1) from json_each(?)`,
-    JSON.stringify(heard),
+    JSON.stringify(itemsWithTopics),
   );
-  for (const { id, text } of items) {
-    const audience = readers.get(text)!.map(account => ({ account }));
-    mailItem(id, branch, audience);
-  }
+  const groupsOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
+  for (const { id, accounts } of items) mailItem(id, branch, groupsOf(accounts));
   const accounts = [...texts.keys()];
   notify(accounts.map(topicFor), 'summary');
-  alertPhones(
-    'summary',
-    kind,
-    accounts.map(account => ({ account })),
-  );
+  alertPhones('summary', kind, groupsOf(accounts));
 }
 
 /** The topics that an account holds say what it may see. */
@@ -106,7 +116,7 @@ const topicsOfCaller = (caller: Caller) => [
   ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
 ];
 
-const most = 100;
+const mostItems = 100;
 interface ItemRow {
   id: number;
   time: number;
@@ -123,14 +133,14 @@ export function feedAfter(caller: Caller, mark: number): FeedItem[] {
   const order = mark > 0 ? 'asc' : 'desc';
   const topics = topicsOfCaller(caller);
   if (!topics.length) return [];
-  // Each topic is read no further than its newest: an institute's can have very many.
-  const each = topics.map(
+  // Of each topic no more are read than the answer can hold: an institute's can have very many items.
+  const itemsSql = topics.map(
     (_, at) => `select item from (
-      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${most}) t${at}`,
+      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${mostItems}) t${at}`,
   );
   return store
     .all<ItemRow>(
-      `select * from feed_item where id in (${each.join(' union ')}) order by id ${order} limit ${most}`,
+      `select * from feed_item where id in (${itemsSql.join(' union ')}) order by id ${order} limit ${mostItems}`,
       ...topics.flatMap(topic => [topic, mark]),
     )
     .sort((a, b) => b.id - a.id)

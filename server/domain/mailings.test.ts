@@ -57,7 +57,7 @@ test('an address is good for all children of its number, until it is taken back'
   const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
   const { id, branch } = child('Kiran').account;
   const tell = async (text: string) => {
-    addFeedItem({ type: 'S', title: 'Test', text, audience: [{ account: Number(id) }], mailedFrom: Number(branch) });
+    addFeedItem({ type: 'S', kind: 'Test', text, audience: [{ account: Number(id) }], mailedFrom: Number(branch) });
     await mailFeed();
     return readOutbox().flatMap(letter => (letter.text.includes(text) ? letter.to : []));
   };

@@ -14,20 +14,21 @@ import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isOnTrial } from './signin.ts';
 
+/** Letters that go at a time. */
 const portion = 100;
 
-/** With the item itself: what takes its place in the feed takes back the mail that has not gone yet. */
+/** The mailing goes with its item: once a newer one has taken its place in the feed, the rest of the mail stays here. */
 export function mailItem(item: number, branch: number, audience: readonly Group[]) {
   if (!canSend('mail') || isOnTrial(branch)) return;
-  store.run('insert into mailing(item, branch, audience) values (?, ?, ?)', item, branch, JSON.stringify(audience));
+  store.addWithoutId('mailing', { item, branch, audience: JSON.stringify(audience) });
 }
 
-/** The next portion of each. */
+/** Sends the next portion of each item that is on its way. */
 export async function mailFeed() {
-  const all = store.all<{ item: number; organisation: number }>(
+  const mailings = store.all<{ item: number; organisation: number }>(
     'select m.item, b.organisation from mailing m join branch b on b.id = m.branch order by m.item',
   );
-  for (const { item, organisation } of all) {
+  for (const { item, organisation } of mailings) {
     await turn('mail');
     store.transaction(() => mailPortion(item), organisation);
   }
@@ -36,6 +37,7 @@ export async function mailFeed() {
 interface Mailing {
   branch: number;
   audience: string;
+  /** The address up to which everybody has it. */
   reached: string;
   title: string;
   text: string;
@@ -46,7 +48,7 @@ function mailPortion(item: number) {
     'select m.*, i.title, i.text, i.files from mailing m join feed_item i on i.id = m.item where m.item = ?',
     item,
   );
-  // Another server was faster.
+  // Another server has sent the last of them.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   const people = store.all<{ address: string; names: string }>(
@@ -60,10 +62,10 @@ function mailPortion(item: number) {
   const letter = letterOf(mailing);
   for (const { address, names } of people) if (mayMail(branch, address)) sendOut(address, 'mail', letter(names));
   if (people.length < portion) store.run('delete from mailing where item = ?', item);
-  else store.run('update mailing set reached = ? where item = ?', people.at(-1)!.address, item);
+  else store.change('mailing', { item }, { reached: people.at(-1)!.address });
 }
 
-/** Ratings are a table in the app. */
+/** Ratings, which the app shows as a table: a line for each subject. */
 function reportText(text: string) {
   const [heads = '', rows = ''] = text.split('@@');
   return rows
@@ -79,7 +81,7 @@ function textOf(kind: string, text: string) {
   if (kind === 'PTM Report') return reportText(text);
   return mayBeMarkup(kind) ? withoutTags(text) : text;
 }
-/** The same for all, but for the names: a family has one address for all its children. */
+/** The letter for whoever bears these names: a family has one address for all its children. */
 function letterOf({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);
   const links = readList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);

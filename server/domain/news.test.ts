@@ -160,7 +160,7 @@ test('what happens without a call is saved in the turn of its institute, as all 
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
   const payment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
-  addFeedItem({ type: 'S', title: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
+  addFeedItem({ type: 'S', kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
   for (const happens of [remindOfEnquiries, () => tellOfTries(phone), () => takePayment(payment), mailFeed]) {
     turns = [];
     await happens();

@@ -8,7 +8,10 @@ import { accountsOf } from './accounts.ts';
 import { addFeedItem } from './feed.ts';
 import { notify } from './push.ts';
 
-/** Of each kind, by its heading in the feed: a stranger who sees the phone reads no names, sums or reasons. */
+/**
+ * What a locked phone says of each kind: a stranger who sees it reads no names, sums or reasons. News that stay there
+ * make room for newer ones of the same record alone.
+ */
 const toPeople = {
   Attendance: { locked: 'Attendance', stays: true },
   Examination: { locked: 'Exam results' },
@@ -39,10 +42,10 @@ interface News {
   author?: number;
 }
 
-/** Tells people of one institute, however many, the same; by mail too, unless their phones have heard it already. */
+/** Tells people of one institute the same, however many they are: by mail too, unless phones are to keep quiet. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
   const told = accounts.filter(account => account !== news.author);
-  if (told[0]) add(kind, toPeople[kind], told, news, news.locked !== false);
+  if (told[0]) addNews(kind, toPeople[kind], told, news, news.locked !== false);
 }
 /** Tells those of a branch who look after it, and maybe somebody whom it concerns. */
 export function tellOffice(kind: keyof typeof toOffice, branch: number, news: News, concerned: readonly number[] = []) {
@@ -55,7 +58,7 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
     .filter(colleague => holds(colleague, readers));
   const told = new Set([...office.map(({ id }) => id), ...concerned]);
   told.delete(news.author ?? 0);
-  if (told.size) add(kind, words, [...told], news);
+  if (told.size) addNews(kind, words, [...told], news);
 }
 
 /** Whoever holds a number reads in each of its accounts that its PIN is locked; a locked phone says it once. */
@@ -63,10 +66,8 @@ export function tellOfTries(phone: string) {
   const text =
     'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
   for (const [at, { id, organisation }] of accountsOf(phone).entries()) {
-    store.transaction(
-      () => tellPeople('Failed Login Attempt', [Number(id)], { text, ...(at > 0 && { locked: false }) }),
-      Number(organisation),
-    );
+    const news = at === 0 ? { text } : { text, locked: false as const };
+    store.transaction(() => tellPeople('Failed Login Attempt', [Number(id)], news), Number(organisation));
   }
 }
 
@@ -86,16 +87,15 @@ export function refreshHomes(accounts: readonly number[]) {
   );
 }
 
-function add(
+function addNews(
   kind: string,
   { locked, stays }: { locked: string; stays?: boolean },
   accounts: readonly number[],
   { record, text, files, ...news }: News,
   isMailed = false,
 ) {
-  const title = record === undefined ? kind : `${kind}@${record}`;
   const audience = accounts.map(account => ({ account }));
   const alert = news.locked ?? locked;
   const { type, branch } = branchOf(accounts[0]!);
-  addFeedItem({ type, title, text, files, audience, alert, stays, mailedFrom: isMailed ? branch : undefined });
+  addFeedItem({ type, kind, record, text, files, audience, alert, stays, mailedFrom: isMailed ? branch : undefined });
 }

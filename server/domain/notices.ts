@@ -35,7 +35,7 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     website: Number(website),
     time: now(),
   });
-  const told = { title: `Notice@${id}`, text, files, author: account, mailedFrom: branch };
+  const told = { kind: 'Notice', record: id, text, files, author: account, mailedFrom: branch };
   addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });
 }
 export const countNotices = ({ branch }: Caller) =>

@@ -141,7 +141,7 @@ export function announce(
   const place = everywhere ? { organisation } : { branch };
   addFeedItem({
     type,
-    title: 'Promotion',
+    kind: 'Promotion',
     text: `${heading}\n${text}`,
     author: account,
     mailedFrom,

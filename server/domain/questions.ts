@@ -260,7 +260,7 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
   const asked = question.text.length > 80 ? `${question.text.slice(0, 80).trim()}...` : question.text;
   addFeedItem({
     type,
-    title: 'Question',
+    kind: 'Question',
     text: `${name} answered your question: ${asked}`,
     audience: [{ account: question.author }],
   });

@@ -136,5 +136,5 @@ export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycl
     reportsIn(cycle),
     ([account, reports]) => [account, `${heads}@@${reports.map(lines).join('\n')}`] as const,
   );
-  addOwnItems(caller, `PTM Report@${cycle.id}`, new Map(texts));
+  addOwnItems(caller, { kind: 'PTM Report', record: cycle.id }, new Map(texts));
 }

@@ -17,7 +17,10 @@ interface Suggestion {
   sender: string;
   class: string;
 }
-/** Which suggestions the office reads: a coaching institute all of them, a school those of one session and of the holidays around it. */
+/**
+ * Which suggestions an office reads: that of a coaching institute all of them, that of a school those of one session and
+ * of the holidays around it.
+ */
 function queryOf(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
   if (caller.type !== 'S' || !session) return { isReadSql: 's.branch = :branch', values: { branch } };

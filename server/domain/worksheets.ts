@@ -151,7 +151,7 @@ export function submit(
 export const remind = ({ type, name, branch }: Caller, group: Group) =>
   addFeedItem({
     type,
-    title: 'Worksheet',
+    kind: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
     audience: studentAudience(group),
     mailedFrom: branch,

@@ -152,7 +152,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const lessons = async () =>
     (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
-    addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
+    addFeedItem({ type: 'C', kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
 
   const leave = { enrolment, student, batch: noon.id };

@@ -278,7 +278,8 @@ serve(chatService, {
     const homework = addHomework(caller, group, subject, text, files);
     addFeedItem({
       type: group.type,
-      title: `Homework@${homework}`,
+      kind: 'Homework',
+      record: homework,
       text: `${subject.name}\n${text}`,
       files: attached,
       // The homework follows as a message of the group, which phones show.

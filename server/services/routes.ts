@@ -80,7 +80,7 @@ serve(routeService, {
       const numbers = reachAccounts(accounts).map(({ phone }) => phone);
       return sendSms(branch, numbers, text) ?? {};
     }
-    addFeedItem({ type, title: 'Bus', text, audience: accounts.map(account => ({ account })), mailedFrom: branch });
+    addFeedItem({ type, kind: 'Bus', text, audience: accounts.map(account => ({ account })), mailedFrom: branch });
     return {};
   },
 });
