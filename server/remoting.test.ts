@@ -26,7 +26,7 @@ test('records of others are refused before a handler runs, whoever asks', async 
   );
   const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: '0' })).rows;
   await assert.rejects(
-    summit.service(noticeService).showOnWebsite({ id: notice!.id, website: true }),
+    summit.service(noticeService).showOnWebsite({ notice: notice!.id, website: true }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(commonCodes.notAllowed));

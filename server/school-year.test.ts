@@ -171,7 +171,7 @@ test('a leave across the turn of the year stands on the sheets and in the lists 
   for (const { id } of [running!, next!]) {
     const office = asha(id);
     const { people } = await office.service(profileService).search({ text: 'Nina', session: id });
-    const { leaves } = await office.service(studentLeaveService).leaves({ key: people[0]!.key });
+    const { leaves } = await office.service(studentLeaveService).leaves({ student: people[0]!.key });
     assert.deepEqual(leaves, [{ days: `${from}@${to}`, reason: 'Wedding' }]);
   }
 });
@@ -259,7 +259,7 @@ test('a bus, an assignment and an exam are for those who still wait in last year
 test('a folder of the drive for one class is that of its next pupils on the first day of a year', async () => {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
   const drive = () => asha().service(driveService);
-  const { id } = await drive().addFolder({ name: 'Maps', access: 'S', classes: [nina().account.class] });
+  const { id } = await drive().addFolder({ name: 'Maps', access: 'classes', classes: [nina().account.class] });
   await promote('6 A', running!.id, '7 A', next!.id);
   await promote('7 B', running!.id, '8 B', next!.id);
   const younger = () => actAs('9000000004');
@@ -273,7 +273,7 @@ test('a folder of the drive for one class is that of its next pupils on the firs
   setClock(Date.parse(`${next!.starts}T09:00:00+05:30`));
   assert.deepEqual(await see(younger(), nina()), [true, false]);
   // The office finds this year's class chosen.
-  assert.deepEqual((await drive().folder({ id })).classes, [{ classes: younger().account.class }]);
+  assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
   const classes = asha().service(classService);
   await classes.renameClass({ id: younger().account.class, name: 'Seven' });
   assert.deepEqual(await see(younger()), [true]);
@@ -282,9 +282,9 @@ test('a folder of the drive for one class is that of its next pupils on the firs
     String(
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
     );
-  const other = await drive().addFolder({ name: 'Essays', access: 'S', classes: [tenth(running!)] });
+  const other = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [tenth(running!)] });
   await classes.deleteClass({ id: tenth(next!) });
-  await drive().changeFolder({ id: other.id, name: 'Letters', access: 'S', classes: [], changed: 'name' });
+  await drive().changeFolder({ folder: other.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
 });
 
 test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {

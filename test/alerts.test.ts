@@ -80,7 +80,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   const tell = async (text: string) => {
     await asha
       .service(noticeService)
-      .addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: false });
+      .addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
     return next();
   };
   const [worker] = context.serviceWorkers();

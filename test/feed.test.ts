@@ -90,7 +90,7 @@ test('who was away for long misses nothing', async ({ phone }) => {
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
   const tell = (text: string) =>
-    notices.addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: false });
+    notices.addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
   // Once this is there, so is everything before it: a phone that was used before first shows what it has.
   await tell('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
@@ -134,7 +134,15 @@ test('news that was announced comes although a request fails, and a folder says 
   await broken(callsOf(feedService, 'studentFeed'));
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
-  const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: false };
+  const notice = {
+    text: 'Bring your boots',
+    audience: 'students',
+    title: '',
+    ids: [],
+    names: [],
+    files: '',
+    website: false,
+  };
   await asha.service(noticeService).addNotice(notice);
   await expect(home.getByText('Bring your boots')).toBeVisible();
 
@@ -156,7 +164,7 @@ test('the office keeps the drive in order, and pupils find what is put there for
   // A folder for a class that this year does not have.
   const [next] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: next!.id }).addClass({ name: 'Chess', level: 8 });
-  await asha.service(driveService).addFolder({ name: 'Openings', access: 'S', classes: [String(chess.id)] });
+  await asha.service(driveService).addFolder({ name: 'Openings', access: 'classes', classes: [String(chess.id)] });
 
   const office = await asha.go('Erp');
   await office.getByRole('tab', { name: 'Drive' }).click();
@@ -231,7 +239,7 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
 test('in a month without entries the calendar shows the next one that has any', async ({ phone, server }) => {
   const asha = await phone(people.asha);
   const day = dayFrom(110);
-  const fair = { type: 'E', name: 'Fair', starts: day, ends: day, reach: 'B', audience: 'A' };
+  const fair = { type: 'event', name: 'Fair', starts: day, ends: day, reach: 'branch', audience: 'everybody' };
   await asha.service(calendarService).addEntry(fair);
   await fetch(`${server.url}/clock?now=${dayFrom(70)}T12:00%2B05:30`, { method: 'POST' });
   const home = await asha.go('Erp');

@@ -314,7 +314,7 @@ test('whoever opens another account during saves that hang finds what was writte
   await office.changeRights({ id, access: '@mnMnu_17@mnMnu_35@mERP' });
   const stored = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
-    const { rows } = await asha.service(noticeService).notices({ direction: '0', anchor: '0' });
+    const { rows } = await asha.service(noticeService).notices({ direction: 'first', anchor: '0' });
     return [
       entries.filter(({ name }) => name === 'Lake Day').length,
       rows.filter(({ text }) => text === 'Bring boats').length,

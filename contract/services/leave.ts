@@ -1,6 +1,10 @@
-/** Leave that students apply for. `days` are the first and the last, joined by "@". */
+/** Leave that students apply for. */
 import { adds, reads, service } from '../service.ts';
 import { profile } from './people.ts';
+
+/** The first and the last day of a leave travel as one text. */
+export const toLeaveDays = (starts: string, ends: string) => `${starts}@${ends}`;
+export const readLeaveDays = (days: string) => days.split('@');
 
 const list = { leaves: 'fcmBeanList: days=notDt reason=fmsg' } as const;
 export const leaveService = service('dwrFCMService', {
@@ -9,5 +13,5 @@ export const leaveService = service('dwrFCMService', {
 });
 /** The same of a student whose profile is open. */
 export const studentLeaveService = service('dwrChatService', {
-  leaves: reads('getStuLeave', profile, 'key:student $otype', list),
+  leaves: reads('getStuLeave', profile, 'student:student $otype', list),
 });

@@ -7,6 +7,10 @@ export const messageService = service('dwrCoachingOVService', {
   messages: reads('getSmsTrack', 'sentSms', `$bid ${pageParams} $otype`, {
     rows: 'schRes: date text used balance? id',
   }),
-  /** `audience`: "A" all, "S" students, "T" staff, "C" the class `to`, "E" the place, "X" the numbers, joined by ",". */
-  send: adds('sendSms', ['enquiries', 'addSms'], 'audience text:words1000 to class $bid $hbid $otype $eovid $session'),
+  /** `to`: the id of the class or place, or the numbers, joined by ",". */
+  send: adds(
+    'sendSms',
+    ['enquiries', 'addSms'],
+    'audience:everybody-A|students-S|staff-T|class-C|place-E|numbers-X text:words1000 to class $bid $hbid $otype $eovid $session',
+  ),
 });

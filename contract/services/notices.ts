@@ -1,4 +1,4 @@
-/** Notices to the people of a branch: "A" all, "E" staff, "S" students. */
+/** Notices to the people of a branch. */
 import { pageParams } from '../pages.ts';
 import { adds, as, reads, service, sets } from '../service.ts';
 
@@ -6,11 +6,11 @@ export const noticeService = service('dwrCoachingOVService', {
   addNotice: adds(
     'addNotice',
     'addNotice',
-    'title text audience:A|E|S $bid $eovid $bid ids[] names[] files website:yes $otype',
+    'title text audience:everybody-A|staff-E|students-S $bid $eovid $bid ids[] names[] files website:yes $otype',
   ),
   count: reads('getNoticeCount', 'notices', '$bid $otype', { count: as<number>('result') }),
   notices: reads('getNoticeList', 'notices', `$bid ${pageParams} $otype`, {
     rows: 'schRes: id text author date website:yes files?',
   }),
-  showOnWebsite: sets('updNotWstat', 'notices', 'website:yes id:notice $otype'),
+  showOnWebsite: sets('updNotWstat', 'notices', 'website:yes notice:notice $otype'),
 });

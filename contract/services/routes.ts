@@ -1,15 +1,15 @@
 /** The school buses of a branch: their routes, who travels on them, and messages to those. */
 import { adds, as, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
-const route = 'name bus registration busPhone driver driverPhone';
+const details = 'name bus registration busPhone driver driverPhone';
 
 export const routeService = service('dwrVTService', {
   routes: reads('getRoute', 'buses', '$bid $otype $role $eovid', {
-    routes: `mrkList: ${route} _ _ _ id travellers#`,
+    routes: `mrkList: ${details} _ _ _ id travellers#`,
   }),
-  addRoute: adds('addRoute', 'buses', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
-  changeRoute: sets('updRoute', 'buses', `${route} id:route changed?`),
-  deleteRoute: takesBack('delRoute', 'buses', 'id:route'),
+  addRoute: adds('addRoute', 'buses', `${details} $bid $otype`, { id: as<number>('lastInsertId') }),
+  changeRoute: sets('updRoute', 'buses', `${details} route:route changed?`),
+  deleteRoute: takesBack('delRoute', 'buses', 'route:route'),
   /** The places whose students can travel. */
   places: reads('selClsSec', 'buses', '$bid $otype', { places: 'schRes: name _ _ id title' }),
   /** `travels`: the id by which a student is taken off the route. */
@@ -21,9 +21,8 @@ export const routeService = service('dwrVTService', {
   travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),
-  removeTraveller: takesBack('delRouteMap', 'buses', 'id:traveller'),
-  /** `channel`: "A" in the app, "S" by SMS. */
-  send: adds('routeSmsSend', 'buses', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
+  removeTraveller: takesBack('delRouteMap', 'buses', 'traveller:traveller'),
+  send: adds('routeSmsSend', 'buses', 'channel:app-A|sms-S text:words1000 students:student[] $bid $hbid $otype'),
 });
 export type Route = RowOf<typeof routeService, 'routes', 'routes'>;
 export type Traveller = RowOf<typeof routeService, 'travellers', 'travellers'>;

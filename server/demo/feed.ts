@@ -4,7 +4,7 @@ import type { OrgType } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { lessonRegister, sessionRegister, take } from '../domain/attendance.ts';
-import { addEntry } from '../domain/calendar.ts';
+import { addEntry, type Entry } from '../domain/calendar.ts';
 import type { AcademicSession, Named } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { remind } from '../domain/dues.ts';
@@ -98,10 +98,10 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   )!;
   const office = { type, organisation, branch, account } as Caller;
   for (const line of lines.trim().split('\n')) {
-    const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w) (.*)$/.exec(line)!;
+    const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w+) (.*)$/.exec(line)!;
     const [starts, ends] = [first, last].map(days => schoolDayFrom(Number(days))) as [string, string];
     ago(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
-      addEntry(office, { name, type: kind, starts, ends, reach: 'B', audience: 'A' }),
+      addEntry(office, { name, type: kind as Entry['type'], starts, ends, reach: 'branch', audience: 'everybody' }),
     );
   }
 }
@@ -237,14 +237,14 @@ const coachingNews = `
   1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;
 
 const schoolDays = `
-  -41 -41 H Founders' Day
-  -22 -22 E Garden day
-  -13 -11 E Unit tests, class 7
-  -3 -3 E Sports day
-  2 2 E Parents' meeting
-  9 10 H Mid-term holidays
-  16 16 W Make-up lessons
-  33 33 E Annual Day`;
+  -41 -41 holiday Founders' Day
+  -22 -22 event Garden day
+  -13 -11 event Unit tests, class 7
+  -3 -3 event Sports day
+  2 2 event Parents' meeting
+  9 10 holiday Mid-term holidays
+  16 16 workingDay Make-up lessons
+  33 33 event Annual Day`;
 const coachingDays = `
-  -24 -24 E Open day
-  12 13 H Holidays`;
+  -24 -24 event Open day
+  12 13 holiday Holidays`;

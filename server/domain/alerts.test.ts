@@ -37,7 +37,7 @@ function phoneOf(who: Acting, status?: number) {
   };
 }
 const phones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
-const notice = { audience: 'S', title: '', ids: [], names: [], files: '', website: false } as const;
+const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a closed phone hears whom news concern and of what kind, and nothing once it is signed out', async () => {
   const asha = actAs('9000000001');

@@ -33,7 +33,14 @@ test('a backup that is made while people write holds together', { skip }, async 
     for (let n = 0; !isOver; n++) {
       const file = await receive(Readable.from([`file ${n}`]));
       const id = await keep(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
-      const about = { title: 'Notice', text: id, audience: 'A' as const, ids: [], names: [], website: false as const };
+      const about = {
+        title: 'Notice',
+        text: id,
+        audience: 'everybody' as const,
+        ids: [],
+        names: [],
+        website: false as const,
+      };
       await service(noticeService).addNotice({ ...about, files: `${id}@${n}.txt@6@` });
       if (n % 3 === 0 && n > 30)
         removeFile(store.one<{ id: string }>("select id from file where name = '0.txt'")?.id ?? '');

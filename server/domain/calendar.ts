@@ -13,37 +13,50 @@ import { notify } from './push.ts';
 
 export interface Entry {
   name: string;
-  type: string;
+  type: 'holiday' | 'event' | 'workingDay';
   starts: string;
   ends: string;
-  /** "B" the branch, "O" the institute. */
-  reach: string;
-  audience: string;
+  /** Whom it is for: people of the caller's branch, or of the whole institute. */
+  reach: 'branch' | 'institute';
+  audience: 'everybody' | 'staff' | 'students';
 }
-export type KeptEntry = Entry & { id: number };
+export type StoredEntry = Entry & { id: number; website: number };
 
-const columns = `id, name, type, starts, ends, case when branch is null then 'O' else 'B' end reach, audience, website`;
-const forBranch = 'organisation = ? and (branch is null or branch = ?)';
+/** How the table keeps them. */
+const typeLetters = { holiday: 'H', event: 'E', workingDay: 'W' } as const;
+const audienceLetters = { everybody: 'A', staff: 'T', students: 'S' } as const;
+const columnsSql = `id, name, starts, ends, website,
+  case type when 'H' then 'holiday' when 'E' then 'event' else 'workingDay' end type,
+  case when branch is null then 'institute' else 'branch' end reach,
+  case audience when 'A' then 'everybody' when 'T' then 'staff' else 'students' end audience`;
+const rowOf = (caller: Caller, { name, type, starts, ends, reach, audience }: Entry) => ({
+  branch: reach === 'institute' ? null : caller.branch,
+  name,
+  type: typeLetters[type],
+  starts,
+  ends,
+  audience: audienceLetters[audience],
+});
+
+const concernsBranchSql = 'organisation = :organisation and (branch is null or branch = :branch)';
 export const entryOf = ({ organisation, branch }: Caller, id: string) =>
-  store.one<KeptEntry>(`select ${columns} from calendar_entry where ${forBranch} and id = ?`, organisation, branch, id);
-/** Those that fall into a year, in the order of their days. */
-export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
-  store.all<KeptEntry & { website: number }>(
-    `select ${columns} from calendar_entry where ${forBranch} and starts <= ? and ends >= ? order by starts, id`,
+  store.one<StoredEntry>(`select ${columnsSql} from calendar_entry where ${concernsBranchSql} and id = :id`, {
     organisation,
     branch,
-    `${year}-12-31`,
-    `${year}-01-01`,
+    id,
+  });
+/** Those that fall into a year, in the order of their days. */
+export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
+  store.all<StoredEntry>(
+    `select ${columnsSql} from calendar_entry
+     where ${concernsBranchSql} and starts <= :last and ends >= :first order by starts, id`,
+    { organisation, branch, first: `${year}-01-01`, last: `${year}-12-31` },
   );
 
-const types: Record<string, string> = { H: 'Holiday', E: 'Event', W: 'Working day' };
-const readers = { A: 'everybody', T: 'staff', S: 'students' } as const;
-
-const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group => {
-  const who = readers[audience as keyof typeof readers];
-  return reach === 'O' ? { organisation, who } : { branch, who };
-};
-const wordsOf = ({ name, type, starts, ends }: Entry) => `${types[type]}: ${name}, ${daysText(starts, ends)}`;
+const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working day' } as const;
+const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group =>
+  reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
+const wordsOf = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
 /** What is over needs no words, but everybody's calendar is drawn anew. */
 function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
@@ -57,35 +70,18 @@ function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
 
 export const addEntry = (caller: Caller, entry: Entry) =>
   store.transaction(() => {
-    const id = store.add('calendar_entry', {
-      organisation: caller.organisation,
-      branch: entry.reach === 'O' ? null : caller.branch,
-      name: entry.name,
-      type: entry.type,
-      starts: entry.starts,
-      ends: entry.ends,
-      audience: entry.audience,
-    });
+    const id = store.add('calendar_entry', { organisation: caller.organisation, ...rowOf(caller, entry) });
     tell(caller, entry);
     return id;
   });
-export const changeEntry = (caller: Caller, old: KeptEntry, entry: Entry) =>
+export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
-    store.run(
-      'update calendar_entry set branch = ?, name = ?, type = ?, starts = ?, ends = ?, audience = ? where id = ?',
-      entry.reach === 'O' ? null : caller.branch,
-      entry.name,
-      entry.type,
-      entry.starts,
-      entry.ends,
-      entry.audience,
-      old.id,
-    );
+    store.change('calendar_entry', old.id, rowOf(caller, entry));
     tell(caller, entry, `Changed: ${wordsOf(entry)}`);
-    // Whoever doesn't find it any more.
+    // Those whom it was for may not find it any more.
     notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
   });
-export const removeEntry = (caller: Caller, entry: KeptEntry) =>
+export const removeEntry = (caller: Caller, entry: StoredEntry) =>
   store.transaction(() => {
     store.run('delete from calendar_entry where id = ?', entry.id);
     tell(caller, entry, `Cancelled: ${wordsOf(entry)}`);
@@ -97,18 +93,20 @@ export function announce(caller: Caller, entry: Entry): Refusal | undefined {
   return sendSms(caller.branch, numbers, `${name}: ${wordsOf(entry)}`);
 }
 
-export const showEntry = ({ id }: KeptEntry, website: boolean) =>
-  store.run('update calendar_entry set website = ? where id = ?', Number(website), id);
+export const showEntry = ({ id }: StoredEntry, website: boolean) =>
+  store.change('calendar_entry', id, { website: Number(website) });
 
 /** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
     `select id, name, starts, ends, type from calendar_entry
-     where organisation = ? and ends >= ? and (branch is null or branch = ?)
-       and (audience = 'A' or ? or audience = ?) order by starts, id`,
-    caller.organisation,
-    session && session.starts < today() ? session.starts : today(),
-    caller.branch,
-    Number(caller.admin),
-    caller.student ? 'S' : 'T',
+     where ${concernsBranchSql} and ends >= :since and (:isAdmin = 1 or audience in ('A', :audience))
+     order by starts, id`,
+    {
+      organisation: caller.organisation,
+      branch: caller.branch,
+      since: session && session.starts < today() ? session.starts : today(),
+      isAdmin: Number(caller.admin),
+      audience: audienceLetters[caller.student ? 'students' : 'staff'],
+    },
   );

@@ -14,8 +14,10 @@ import { notify } from './push.ts';
 import { nobodyChosen } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** Everybody, staff, students of the chosen classes, or who made it. */
-type Access = 'A' | 'T' | 'S' | 'F';
+/** Who sees a folder: everybody, staff, students of the chosen classes, or its owner alone. */
+type Access = 'everybody' | 'staff' | 'classes' | 'owner';
+/** How the table keeps it. */
+const accessLetters = { everybody: 'A', staff: 'T', classes: 'S', owner: 'F' } as const;
 interface FolderRow {
   id: number;
   branch: number;
@@ -26,18 +28,21 @@ interface FolderRow {
   files: number;
 }
 /** Every year has classes of its own: a folder knows those that it is for by their names. */
-const classQuery = `
+const classesSql = `
   select c.id from drive_class d join class k on k.id = d.class join class c on c.name = k.name and c.branch = k.branch
   where d.folder = ?`;
-const folderQuery = 'select f.*, (select count(*) from drive_file d where d.folder = f.id) files from drive_folder f';
+const folderSql = `
+  select f.id, f.branch, f.parent, f.name, f.owner, (select count(*) from drive_file d where d.folder = f.id) files,
+    case f.access when 'A' then 'everybody' when 'T' then 'staff' when 'S' then 'classes' else 'owner' end access
+  from drive_folder f`;
 
 function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (branch !== caller.branch) return false;
-  if (owner === caller.account || access === 'A') return true;
-  if (access === 'T') return !caller.student;
-  if (access !== 'S') return false;
+  if (owner === caller.account || access === 'everybody') return true;
+  if (access === 'staff') return !caller.student;
+  if (access === 'owner') return false;
   // Who looks after the drive could not tell otherwise why a name is taken.
-  return holds(caller, 'drive') || !!store.one(`${classQuery} and c.id = ?`, id, caller.class);
+  return holds(caller, 'drive') || !!store.one(`${classesSql} and c.id = ?`, id, caller.class);
 }
 
 const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
@@ -50,13 +55,13 @@ const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
 
 export const topFolders = (caller: Caller) =>
   store
-    .all<FolderRow>(`${folderQuery} where f.branch = ? and f.parent is null order by f.name, f.id`, caller.branch)
+    .all<FolderRow>(`${folderSql} where f.branch = ? and f.parent is null order by f.name, f.id`, caller.branch)
     .filter(folder => sees(caller, folder))
     .map(asFolder);
 
 /** From a folder to the one of the first level around it. */
 function pathFrom(id: number | string): FolderRow[] {
-  const folder = store.one<FolderRow>(`${folderQuery} where f.id = ?`, id);
+  const folder = store.one<FolderRow>(`${folderSql} where f.id = ?`, id);
   return folder ? [folder, ...(folder.parent ? pathFrom(folder.parent) : [])] : [];
 }
 /** A folder of any level, or nothing when it or one around it is not for the caller. */
@@ -69,7 +74,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
   const folder = anyFolderOf(caller, reveal('folder', key) ?? 0);
   if (!folder) return undefined;
   const inside = store.all<FolderRow>(
-    `${folderQuery} where f.branch = ? and f.parent = ? order by f.name, f.id`,
+    `${folderSql} where f.branch = ? and f.parent = ? order by f.name, f.id`,
     folder.branch,
     folder.id,
   );
@@ -97,7 +102,7 @@ export interface Folder {
 }
 /** A folder of the first level that the caller sees, for those who look after the drive. */
 export function folderOf(caller: Caller, id: string): Folder | undefined {
-  const folder = store.one<FolderRow>(`${folderQuery} where f.id = ? and f.parent is null`, id);
+  const folder = store.one<FolderRow>(`${folderSql} where f.id = ? and f.parent is null`, id);
   return folder && sees(caller, folder) ? folder : undefined;
 }
 type Seen = Pick<Named, 'id'>;
@@ -111,11 +116,11 @@ export const keepFolders = ({ id }: Seen) =>
   );
 /** Those of the session that runs. */
 export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) =>
-  store.all<Seen>(`${classQuery} and c.academic_session is ?`, id, session);
+  store.all<Seen>(`${classesSql} and c.academic_session is ?`, id, session);
 
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
 function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly Seen[]) {
-  if (access === 'S' && classes?.length === 0) return nobodyChosen;
+  if (access === 'classes' && classes?.length === 0) return nobodyChosen;
   const other = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
        and (access <> 'F' or owner = ?)`,
@@ -136,21 +141,15 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Se
   if (refusal) return refusal;
   const { account, branch, type } = caller;
   const { id: old, name, access } = folder;
-  const before = old ? audienceOf(caller, store.one<Folder>('select * from drive_folder where id = ?', old)!) : [];
+  const before = old ? audienceOf(caller, store.one<FolderRow>(`${folderSql} where f.id = ?`, old)!) : [];
   const id = store.transaction(() => {
     const id = old || store.add('drive_folder', { branch, name, owner: account });
-    // "Self" is whoever says so.
-    store.run(
-      "update drive_folder set name = ?, access = ?, owner = case when ? = 'F' then ? else owner end where id = ?",
-      name,
-      access,
-      access,
-      account,
-      id,
-    );
+    store.change('drive_folder', id, { name, access: accessLetters[access] });
+    // Whoever keeps a folder for themselves takes it over.
+    if (access === 'owner') store.change('drive_folder', id, { owner: account });
     if (!classes) return id;
     store.run('delete from drive_class where folder = ?', id);
-    if (access === 'S') {
+    if (access === 'classes') {
       for (const one of new Set(classes.map(({ id }) => id)))
         store.addWithoutId('drive_class', { folder: id, class: one });
     }
@@ -162,9 +161,9 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Se
 }
 function audienceOf(caller: Caller, folder: Folder): Group[] {
   const { branch } = caller;
-  if (folder.access === 'S') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
-  if (folder.access === 'F') return [];
-  return [{ branch, who: folder.access === 'T' ? 'staff' : 'everybody' }];
+  if (folder.access === 'classes') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
+  if (folder.access === 'owner') return [];
+  return [{ branch, who: folder.access }];
 }
 
 /** Puts files into a folder and tells those who see it. */

@@ -41,7 +41,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   await write(entry(second));
   await asha
     .service(noticeService)
-    .addNotice({ title: '', text: '', audience: 'E', files: entry(first), website: false, ids: [], names: [] });
+    .addNotice({ title: '', text: '', audience: 'staff', files: entry(first), website: false, ids: [], names: [] });
   assert.deepEqual(
     [first, second, third].map(id => isFileUsed({ id })),
     [true, true, false],

@@ -296,7 +296,7 @@ test('a branch that is added in the app has its administrators, and SMS as soon 
   const write = () =>
     actAs('9000000009', one => one.branchName === 'Hilltop')
       .service(messageService)
-      .send({ audience: 'T', text: 'Welcome', to: '0', class: '0' }, unwritten);
+      .send({ audience: 'staff', text: 'Welcome', to: '0', class: '0' }, unwritten);
   await assert.rejects(write(), { code: 163 });
   const list = (name: string) =>
     summit.replace('branches:\n', `branches:\n  ${name}:\n    administrators:\n      Omar Khan: 9000000009\n`);

@@ -23,11 +23,11 @@ test('a notice goes once to each proved address of its audience, and nobody is f
     asha.account.member,
     asha.account.organisation,
   );
-  const write = (text: string, audience = 'S', files = '') =>
+  const write = (text: string, audience = 'students', files = '') =>
     asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
   const letters = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
-  await write('Sports <b>day</b>', 'S', `${file}@plan.pdf@5@,`);
-  await write('Sports day of the staff', 'E');
+  await write('Sports <b>day</b>', 'students', `${file}@plan.pdf@5@,`);
+  await write('Sports day of the staff', 'staff');
   assert.deepEqual(letters(), []);
   for (let n = 0; n < 2; n++) await mailFeed();
   assert.deepEqual(

@@ -16,12 +16,12 @@ interface Notice {
   website: number;
   files: string;
 }
-/** Whom a notice is for, by its letter. */
-export const readers = { A: 'everybody', E: 'staff', S: 'students' } as const;
+/** How the table keeps whom a notice is for. */
+const audienceLetters = { everybody: 'A', staff: 'E', students: 'S' } as const;
 interface NewNotice {
   text: string;
   files: readonly Attachment[];
-  audience: keyof typeof readers;
+  audience: keyof typeof audienceLetters;
   website: boolean;
 }
 
@@ -31,12 +31,12 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     author: account,
     text,
     files: toList(files),
-    audience,
+    audience: audienceLetters[audience],
     website: Number(website),
     time: now(),
   });
   const told = { kind: 'Notice', record: id, text, files, author: account, mailedFrom: branch };
-  addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });
+  addFeedItem({ type, ...told, audience: [{ branch, who: audience }] });
 }
 export const countNotices = ({ branch }: Caller) =>
   store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n;
@@ -51,4 +51,4 @@ export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
 export const noticeOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch);
 export const showNotice = ({ id }: { id: number }, website: boolean) =>
-  store.run('update notice set website = ? where id = ?', Number(website), id);
+  store.change('notice', id, { website: Number(website) });

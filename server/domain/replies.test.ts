@@ -92,7 +92,7 @@ test('what a colleague took back since its reply was lost is added anew, and not
     ...{ total: '', name: '', sameName: '', classId: '', previous: '', payable, paid: String(payable) },
     ...{ student, lines: [...lines.map(({ key }) => key), key], mode: 'B', day: today() },
   };
-  const fair = { name: 'Fair', type: 'E', starts: today(), ends: today(), reach: 'B', audience: 'A' };
+  const fair = { name: 'Fair', type: 'event', starts: today(), ends: today(), reach: 'branch', audience: 'everybody' };
   const { groups } = await asha.service(chatService).groups();
   const group = groups.find(({ name }) => name === '7 B')!.key;
   const member = {
@@ -113,7 +113,7 @@ test('what a colleague took back since its reply was lost is added anew, and not
     {
       rows: 'calendar_entry',
       add: who => who.service(calendarService).addEntry(fair),
-      takeBack: who => who.service(calendarService).deleteEntry({ id: newest('calendar_entry') }),
+      takeBack: who => who.service(calendarService).deleteEntry({ entry: newest('calendar_entry') }),
     },
     {
       rows: 'learning_subject where removed = 0',
@@ -168,13 +168,20 @@ test('what a colleague has said otherwise since, or taken back, is done again', 
     who.sender.key = key;
     return who.service(calendarService);
   };
-  const fair = { name: 'Picnic', type: 'E', starts: today(), ends: today(), reach: 'B', audience: 'A' };
+  const fair = {
+    name: 'Picnic',
+    type: 'event',
+    starts: today(),
+    ends: today(),
+    reach: 'branch',
+    audience: 'everybody',
+  };
   const entry = await calendar(isha, 'other').addEntry({ ...fair, name: 'Visit' });
   await calendar(asha, 'picnic').addEntry(fair);
-  await calendar(isha, 'no visit').deleteEntry(entry);
+  await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
   await calendar(asha, 'picnic').addEntry(fair);
   assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'something else was taken back');
-  await calendar(isha, 'no visit').deleteEntry(entry);
+  await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
 });
 
 test('a call that failed half-way saved nothing, and works the next time', async () => {

@@ -15,12 +15,12 @@ export interface Route {
   driver: string;
   driverPhone: string;
 }
-const columns = 'id, name, bus, registration, bus_phone busPhone, driver, driver_phone driverPhone';
+const columnsSql = 'id, name, bus, registration, bus_phone busPhone, driver, driver_phone driverPhone';
 export const routeOf = ({ branch }: Caller, id: string) =>
-  store.one<Route>(`select ${columns} from route where id = ? and branch = ?`, id, branch);
+  store.one<Route>(`select ${columnsSql} from route where id = ? and branch = ?`, id, branch);
 export const routesOf = ({ branch }: Caller) =>
   store.all<Route & { travellers: number }>(
-    `select ${columns}, (select count(*) from traveller t join account a on a.id = t.account where t.route = route.id and a.active = 1) travellers
+    `select ${columnsSql}, (select count(*) from traveller t join account a on a.id = t.account where t.route = route.id and a.active = 1) travellers
      from route where branch = ? order by lower(name), id`,
     branch,
   );
@@ -31,18 +31,16 @@ export const isRight = ({ name, bus, registration, busPhone, driver, driverPhone
   name.length <= 200 &&
   [bus, registration, driver].every(text => text.length <= 50) &&
   [busPhone, driverPhone].every(isPhone);
-export const addRoute = ({ branch }: Caller, route: Entered) =>
-  store.insert(
-    `insert into route(branch, name, bus, registration, bus_phone, driver, driver_phone)
-     values (@branch, @name, @bus, @registration, @busPhone, @driver, @driverPhone)`,
-    { branch, ...route },
-  );
-export const changeRoute = ({ id }: Route, route: Entered) =>
-  store.run(
-    `update route set name = @name, bus = @bus, registration = @registration, bus_phone = @busPhone, driver = @driver,
-       driver_phone = @driverPhone where id = @id`,
-    { id, ...route },
-  );
+const rowOf = ({ name, bus, registration, busPhone, driver, driverPhone }: Entered) => ({
+  name,
+  bus,
+  registration,
+  bus_phone: busPhone,
+  driver,
+  driver_phone: driverPhone,
+});
+export const addRoute = ({ branch }: Caller, route: Entered) => store.add('route', { branch, ...rowOf(route) });
+export const changeRoute = ({ id }: Route, route: Entered) => store.change('route', id, rowOf(route));
 
 export interface Traveller {
   id: number;
@@ -50,15 +48,18 @@ export interface Traveller {
   name: string;
   place: string | null;
 }
-const travellers = `
+const travellersSql = `
   select t.id, t.account, coalesce(nullif(${fullName}, ''), p.phone) name,
     (select c.name || coalesce(' ' || s.name, '') from belongs e join class c on c.id = e.class
        left join section s on s.id = e.section where e.account = t.account order by e.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
-  store.all<Traveller>(`select * from (${travellers} where r.id = ? and a.active = 1) t order by lower(name), id`, id);
+  store.all<Traveller>(
+    `select * from (${travellersSql} where r.id = ? and a.active = 1) t order by lower(name), id`,
+    id,
+  );
 export const travellerOf = ({ branch }: Caller, id: string) =>
-  store.one<Traveller>(`${travellers} where t.id = ? and r.branch = ?`, id, branch);
+  store.one<Traveller>(`${travellersSql} where t.id = ? and r.branch = ?`, id, branch);
 
 /** From one place exactly these travel on the route; where `changed` names some, it is about those alone. */
 export const setTravellers = (

@@ -314,7 +314,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const figures = async () => (await office.service(coachingHome).home({ day: '', session: 'null' })).figures[0]!;
   assert.deepEqual([(await owed())?.place, await listed()], ['Science 11 - Morning', true]);
   assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
-  await office.service(messageService).send({ audience: 'S', text: 'For those who learn', to: '0', class: '0' });
+  await office.service(messageService).send({ audience: 'students', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
 
@@ -405,7 +405,7 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
   const { students } = await omar().service(peopleService).students({ place: id });
   const before = readOutbox().length;
   const sms = omar().service(messageService);
-  await sms.send({ audience: 'E', text: 'No lesson today', to: id, class: '' });
+  await sms.send({ audience: 'place', text: 'No lesson today', to: id, class: '' });
   assert.deepEqual(
     readOutbox()
       .slice(0, readOutbox().length - before)
@@ -413,8 +413,8 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
       .sort(),
     students.map(({ phone }) => phone).sort(),
   );
-  await assert.rejects(sms.send({ audience: 'E', text: 'x', to: '1', class: '' }), refused(commonCodes.notValid));
-  await sms.send({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
+  await assert.rejects(sms.send({ audience: 'place', text: 'x', to: '1', class: '' }), refused(commonCodes.notValid));
+  await sms.send({ audience: 'staff', text: 'Meeting at four', to: '0', class: '0' });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
 });
 

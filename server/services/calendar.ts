@@ -8,24 +8,25 @@ import { serve } from '../remoting.ts';
 const isSpan = ({ starts, ends }: Entry) => starts <= ends;
 
 serve(calendarService, {
-  entries: (caller, { year }) => ({
-    entries: entriesOf(caller, year),
-  }),
+  entries: (caller, { year }) => ({ entries: entriesOf(caller, year) }),
 
   addEntry: (caller, entry) => (isSpan(entry) ? { id: addEntry(caller, entry) } : invalid),
-  changeEntry(caller, { id: old, changed, ...args }) {
-    const entry = withChanges<Entry>(old, args, changed);
+  changeEntry(caller, { entry: stored, changed, ...entered }) {
+    const entry = withChanges<Entry>(stored, entered, changed);
     if (!isSpan(entry)) return invalid;
-    changeEntry(caller, old, entry);
+    changeEntry(caller, stored, entry);
     return {};
   },
-  deleteEntry(caller, { id: entry }) {
+  deleteEntry(caller, { entry }) {
     removeEntry(caller, entry);
     return {};
   },
-  showEntryOnWebsite(_, { id: entry, website }) {
+  showEntryOnWebsite(_, { entry, website }) {
     showEntry(entry, website);
     return {};
   },
-  announceEntry: (caller, { confirmed: _, ...entry }) => (isSpan(entry) ? (announce(caller, entry) ?? {}) : invalid),
+  announceEntry(caller, { confirmed: _, ...entry }) {
+    if (!isSpan(entry)) return invalid;
+    return announce(caller, entry) ?? {};
+  },
 });

@@ -8,38 +8,30 @@ import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-const most = 10;
+const mostFiles = 10;
 
 serve(driveService, {
   addFolder(caller, { name, access, classes }) {
     const saved = saveFolder(caller, { id: 0, name, access }, classes);
     return typeof saved === 'number' ? { id: saved, key: opaque('folder', saved) } : saved;
   },
-  changeFolder(caller, { name, access, classes, id: folder, changed }) {
+  changeFolder(caller, { folder, name, access, classes, changed }) {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);
     // Who sees it is one choice.
     const keeps = changed && !/access|classes/.test(changed);
     const saved = saveFolder(caller, entered, keeps ? undefined : classes);
     return typeof saved === 'number' ? {} : saved;
   },
-  folder: (caller, { id: folder }) => ({
-    folders: [{ name: folder.name, access: folder.access }],
-    classes:
-      folder.access === 'S'
-        ? [
-            {
-              classes: classesOf(caller, folder)
-                .map(({ id }) => id)
-                .join(','),
-            },
-          ]
-        : [],
-  }),
-  addFiles(caller, { id: folder, files: list }) {
+  folder(caller, { folder }) {
+    const { name, access } = folder;
+    const classes = classesOf(caller, folder).map(({ id }) => id);
+    return { folders: [{ name, access }], classes: access === 'classes' ? [{ classes: classes.join(',') }] : [] };
+  },
+  addFiles(caller, { folder, files: list }) {
     const files = readList(list);
     if (!files.length) return nothingWritten;
-    if (files.length > most) return tooManyFiles;
-    if (!ownFiles(caller, list, most)) return invalid;
+    if (files.length > mostFiles) return tooManyFiles;
+    if (!ownFiles(caller, list, mostFiles)) return invalid;
     addFiles(caller, folder, files);
     return {};
   },

@@ -1,11 +1,11 @@
 /** Applications for leave. */
-import { leaveService, studentLeaveService } from '../../contract/services/leave.ts';
+import { leaveService, studentLeaveService, toLeaveDays } from '../../contract/services/leave.ts';
 import { apply, leavesOf } from '../domain/leave.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 const list = (account: number) => ({
-  leaves: leavesOf(account).map(({ starts, ends, reason }) => ({ days: `${starts}@${ends}`, reason })),
+  leaves: leavesOf(account).map(({ starts, ends, reason }) => ({ days: toLeaveDays(starts, ends), reason })),
 });
 
 serve(leaveService, {
@@ -15,4 +15,4 @@ serve(leaveService, {
     return apply(caller, { starts, ends, reason }) ?? {};
   },
 });
-serve(studentLeaveService, { leaves: (_, { key: student }) => list(student.id) });
+serve(studentLeaveService, { leaves: (_, { student }) => list(student.id) });

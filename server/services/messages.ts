@@ -15,11 +15,11 @@ serve(messageService, {
   count: caller => ({ count: countSms(caller) }),
   messages: (caller, page) => ({
     rows: smsOf(caller, page).map(({ id, time, text, used, balance }) => ({
-      id: String(id),
+      id,
       date: wireTime(time),
       text,
-      used: String(used),
-      balance: balance === null ? null : String(balance),
+      used,
+      balance,
     })),
   }),
   send(caller, { audience, text, to }) {
@@ -28,11 +28,10 @@ serve(messageService, {
   },
 });
 
-const groups = { A: 'everybody', S: 'students', T: 'staff' } as const;
-const isGroup = (text: string): text is keyof typeof groups => Object.hasOwn(groups, text);
+type Audience = 'everybody' | 'students' | 'staff' | 'class' | 'place' | 'numbers';
 /** Whom an SMS goes to; nothing when no page asks for that. */
-function numbersOf(caller: Caller, audience: string, to: string) {
-  if (audience === 'X') {
+function numbersOf(caller: Caller, audience: Audience, to: string) {
+  if (audience === 'numbers') {
     const numbers = to.split(',').filter(Boolean);
     return numbers.every(isPhone) ? numbers : undefined;
   }
@@ -40,15 +39,15 @@ function numbersOf(caller: Caller, audience: string, to: string) {
   if (!holds(caller, 'addSms')) return undefined;
   return groupsOf(caller, audience, to)?.flatMap(group => reach(group).map(({ phone }) => phone));
 }
-function groupsOf(caller: Caller, audience: string, to: string): Group[] | undefined {
+function groupsOf(caller: Caller, audience: Exclude<Audience, 'numbers'>, to: string): Group[] | undefined {
   const { branch } = caller;
-  if (isGroup(audience)) return [{ branch, who: groups[audience] }];
-  if (audience === 'C') {
+  if (audience === 'class') {
     const found = classOf(caller, to);
     return found && classGroupsOf(branch, found.id);
   }
-  const place = audience === 'E' ? placeOf(caller, to) : undefined;
+  if (audience !== 'place') return [{ branch, who: audience }];
+  const place = placeOf(caller, to);
   if (place?.section) return [{ section: place.section }];
-  // Those of a class who are in no section.
+  // Students of a class who are in no section.
   return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
 }

@@ -7,14 +7,14 @@ import { addNotice, countNotices, noticesOf, showNotice } from '../domain/notice
 import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const most = 10;
+const mostFiles = 10;
 
 serve(noticeService, {
   addNotice(caller, { text, audience, files: list, website }) {
     const files = readList(list);
     if (!text.trim() && !files.length) return nothingWritten;
-    if (files.length > most) return tooManyFiles;
-    if (ownFiles(caller, list, most) === undefined) return missingFile;
+    if (files.length > mostFiles) return tooManyFiles;
+    if (ownFiles(caller, list, mostFiles) === undefined) return missingFile;
     addNotice(caller, { text, files, audience, website });
     return {};
   },
@@ -29,7 +29,7 @@ serve(noticeService, {
       files: toRowList(readList(files)) || null,
     })),
   }),
-  showOnWebsite(_, { website, id: notice }) {
+  showOnWebsite(_, { website, notice }) {
     showNotice(notice, website);
     return {};
   },

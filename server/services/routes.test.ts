@@ -35,19 +35,20 @@ test('a route has its travellers, and they get its messages', async () => {
   assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, 1);
   store.run('update account set active = 1 where id = ?', nina);
 
-  const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });
-  await assert.rejects(send('A', []), { ...refused(commonCodes.withReason), message: 'No Participants' });
-  await send('A', [meera.account.member]);
+  const send = (channel: 'app' | 'sms', students: string[]) =>
+    mohan.send({ channel, text: 'Ten minutes late', students });
+  await assert.rejects(send('app', []), { ...refused(commonCodes.withReason), message: 'No Participants' });
+  await send('app', [meera.account.member]);
   const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.text;
   assert.equal(await news(), 'Ten minutes late');
   assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
-  await send('S', [meera.account.member]);
+  await send('sms', [meera.account.member]);
   assert.equal(readOutbox()[0]?.to, '9000000003');
 
   // Two who look after it: a sheet that was opened before takes nobody off the bus, and no number back.
   await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina });
   assert.deepEqual(await travellers(), ['Meera Das']);
-  const stored = { ...values, driverPhone: '9000000906', id: route };
+  const stored = { ...values, driverPhone: '9000000906', route };
   await mohan.changeRoute({ ...stored, driverPhone: '9000000907', changed: 'driverPhone' });
   await mohan.changeRoute({ ...stored, bus: '5', changed: 'bus' });
   const { bus, driverPhone } = (await mohan.routes()).routes.find(({ id }) => id === String(route))!;

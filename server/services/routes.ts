@@ -22,17 +22,15 @@ import { serve } from '../remoting.ts';
 const nobody = refuse('No Participants');
 
 serve(routeService, {
-  routes: caller => ({
-    routes: routesOf(caller),
-  }),
+  routes: caller => ({ routes: routesOf(caller) }),
   addRoute: (caller, route) => (isRight(route) ? { id: addRoute(caller, route) } : invalid),
-  changeRoute(_, { id: stored, changed, ...entered }) {
+  changeRoute(_, { route: stored, changed, ...entered }) {
     const route = withChanges(stored, entered, changed);
     if (!isRight(route)) return invalid;
     changeRoute(stored, route);
     return {};
   },
-  deleteRoute(_, { id: route }) {
+  deleteRoute(_, { route }) {
     removeRoute(route);
     return {};
   },
@@ -68,7 +66,7 @@ serve(routeService, {
       id,
     })),
   }),
-  removeTraveller(_, { id: traveller }) {
+  removeTraveller(_, { traveller }) {
     removeTraveller(traveller);
     return {};
   },
@@ -76,7 +74,7 @@ serve(routeService, {
   send({ branch, type }, { channel, text, students }) {
     if (!students.length) return nobody;
     const accounts = students.map(({ id }) => id);
-    if (channel === 'S') {
+    if (channel === 'sms') {
       const numbers = reachAccounts(accounts).map(({ phone }) => phone);
       return sendSms(branch, numbers, text) ?? {};
     }

@@ -197,7 +197,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   const dashboard = async (who: ReturnType<typeof actAs>) =>
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   const day = daysAgo(-1);
-  const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
+  const entry = { name: 'Kite day', type: 'holiday', starts: day, ends: day, reach: 'branch', audience: 'students' };
   await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);
   assert.ok((await dashboard(meera())).includes('Kite day'));
@@ -207,7 +207,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
-  await calendar.deleteEntry({ id });
+  await calendar.deleteEntry({ entry: id });
   assert.ok(!(await dashboard(meera())).includes('Kite day'));
 });
 
@@ -215,17 +215,23 @@ test('a folder for one class is seen by its students alone', async () => {
   const drive = asha().service(driveService);
   const folders = async (who: ReturnType<typeof actAs>) =>
     (await who.service(feedService).dashboard({ part: 'all' })).folders!.map(({ name }) => name);
-  await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(commonCodes.chooseOne));
+  await assert.rejects(
+    drive.addFolder({ name: 'Maps', access: 'classes', classes: [] }),
+    refused(commonCodes.chooseOne),
+  );
   const classes = [meera().account.class];
-  const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
-  await assert.rejects(drive.addFolder({ name: 'maps', access: 'A', classes: [] }), refused(activityCodes.duplicate));
+  const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });
+  await assert.rejects(
+    drive.addFolder({ name: 'maps', access: 'everybody', classes: [] }),
+    refused(activityCodes.duplicate),
+  );
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
   const isha = () => actAs('9000000011');
   assert.ok(!(await folders(isha())).includes('Maps'));
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
-  const add = () => drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  const add = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   // Only what the caller has uploaded.
   await assert.rejects(add(), refused(commonCodes.notValid));
   store.run(
@@ -250,13 +256,13 @@ test('a folder for one class is seen by its students alone', async () => {
   assert.deepEqual(await filesOf(asha()), []);
   // What lies in a folder is for those who see the one around it.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
-  await drive.addFiles({ id: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  await drive.addFiles({ folder: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   assert.match(await news(), /Mathematics/);
   assert.doesNotMatch(await news(dev()), /Mathematics/);
-  await drive.changeFolder({ id, name: 'Atlas', access: 'T', classes });
+  await drive.changeFolder({ folder: id, name: 'Atlas', access: 'staff', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
-  assert.deepEqual(await drive.folder({ id }), {
-    folders: [{ name: 'Atlas', access: 'T' }],
+  assert.deepEqual(await drive.folder({ folder: id }), {
+    folders: [{ name: 'Atlas', access: 'staff' }],
     classes: [],
     errorCode: null,
   });
@@ -301,8 +307,8 @@ test('what a branch tells a class stays in the branch, where another one teaches
   );
   const drive = asha().service(driveService);
   const classes = [kiran().account.class, meera().account.class];
-  const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
-  await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });
+  await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
 
   const told = async (who: () => ReturnType<typeof actAs>) =>
     (await who().service(feedService).studentFeed({ mark: 0 })).items
@@ -316,7 +322,7 @@ test('the calendar on the home goes beyond the session that runs', async () => {
   const { starts: sdt, ends: edt } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   const after = (date: string, days: number) =>
     new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
-  const entry = { type: 'H', reach: 'B', audience: 'A' };
+  const entry = { type: 'holiday', reach: 'branch', audience: 'everybody' };
   for (const [name, starts, ends] of [
     ['Long over', after(sdt!, -9), after(sdt!, -1)],
     ['Into the year', after(sdt!, -3), after(sdt!, 3)],
@@ -329,10 +335,17 @@ test('the calendar on the home goes beyond the session that runs', async () => {
 
 test('two who edit the same entry, session or folder lose nothing', async () => {
   const calendar = asha().service(calendarService);
-  const entry = { name: 'Fair', type: 'E', starts: `${year}-05-02`, ends: `${year}-05-02`, reach: 'B', audience: 'A' };
+  const entry = {
+    name: 'Fair',
+    type: 'event',
+    starts: `${year}-05-02`,
+    ends: `${year}-05-02`,
+    reach: 'branch',
+    audience: 'everybody',
+  };
   const { id } = await calendar.addEntry(entry);
-  await calendar.changeEntry({ ...entry, id, ends: `${year}-05-03`, changed: 'ends' });
-  await calendar.changeEntry({ ...entry, id, name: 'Book fair', changed: 'name' });
+  await calendar.changeEntry({ ...entry, entry: id, ends: `${year}-05-03`, changed: 'ends' });
+  await calendar.changeEntry({ ...entry, entry: id, name: 'Book fair', changed: 'name' });
   const kept = (await calendar.entries({ year: String(year) })).entries.find(one => one.id === String(id))!;
   assert.deepEqual([kept.name, kept.ends], ['Book fair', `${year}-05-03`]);
 
@@ -348,12 +361,12 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   assert.equal((await sessions.sessions()).sessions[0]!.shown, 'nobody');
 
   const drive = asha().service(driveService);
-  const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'A', classes: [] });
+  const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'everybody', classes: [] });
   const classes = [meera().account.class];
-  await drive.changeFolder({ id: folder, name: 'Maps', access: 'S', classes, changed: 'access,classes' });
-  await drive.changeFolder({ id: folder, name: 'Atlas', access: 'A', classes: [], changed: 'name' });
-  const { folders, classes: chosen } = await drive.folder({ id: folder });
-  assert.deepEqual([folders[0], chosen[0]], [{ name: 'Atlas', access: 'S' }, { classes: classes[0] }]);
+  await drive.changeFolder({ folder: folder, name: 'Maps', access: 'classes', classes, changed: 'access,classes' });
+  await drive.changeFolder({ folder: folder, name: 'Atlas', access: 'everybody', classes: [], changed: 'name' });
+  const { folders, classes: chosen } = await drive.folder({ folder: folder });
+  assert.deepEqual([folders[0], chosen[0]], [{ name: 'Atlas', access: 'classes' }, { classes: classes[0] }]);
 });
 
 test('pupils are rated by four areas, in one open cycle', async () => {
@@ -435,12 +448,13 @@ test('an SMS reaches a class, or one section of it', async () => {
     return readOutbox().length - before;
   };
   const [first, ...others] = sections;
-  const one = await reached('E', first!.id);
+  const one = await reached('place', first!.id);
   let all = one;
-  for (const { id } of others) all += await reached('E', id);
+  for (const { id } of others) all += await reached('place', id);
   assert.ok(one && one < all);
-  assert.equal(await reached('C', first!.classId), all);
-  for (const audience of ['C', 'E']) await assert.rejects(reached(audience, '0'), refused(commonCodes.notValid));
+  assert.equal(await reached('class', first!.classId), all);
+  for (const audience of ['class', 'place'])
+    await assert.rejects(reached(audience, '0'), refused(commonCodes.notValid));
 });
 
 test('those who have not signed in are counted and reminded', async () => {

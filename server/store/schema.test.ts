@@ -44,6 +44,8 @@ function writings() {
     return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
   });
 }
+/** A variable or function brings the columns: its file names them. */
+const isMade = (columns: string) => /\$|\w\(/.test(columns);
 const names = (text: string, name: string) => new RegExp(`(\\b|_)${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
@@ -57,7 +59,7 @@ test('an institute can have whatever the demo has: no column is written by the d
     });
     const columns = database.all(`pragma table_info(${table})`, []) as { name: string }[];
     const isWritten = ({ name }: { name: string }) =>
-      own.some(({ columns, source }) => names(columns.includes('$') ? source : columns, name));
+      own.some(({ columns, source }) => names(isMade(columns) ? source : columns, name));
     return columns.filter(one => one.name !== 'id' && !isWritten(one)).map(({ name }) => `${table}.${name}`);
   });
   assert.deepEqual(lonely, []);

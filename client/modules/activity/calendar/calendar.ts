@@ -1,7 +1,7 @@
 /** The school's calendar as the office keeps it: a year at a time. */
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
-import type { Row } from '../../../../contract/service.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { calendarService } from '../../../../contract/services/calendar.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -19,17 +19,24 @@ import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
 const server = serviceOf(calendarService);
-type Entry = Row<'website:yes id name type starts ends reach audience'>;
+type Entry = RowOf<typeof calendarService, 'entries', 'entries'>;
 
 const entries = createRecords<Entry>();
 const state = store({ year: '' });
 const load = () =>
   entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
 
-const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, string>;
+const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working Day' } as const;
 const createEntryForm = () =>
   createForm([
-    { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: labelled(types) },
+    {
+      name: 'type',
+      label: 'Type',
+      kind: 'choice',
+      start: 'holiday',
+      options: labelled(typeNames),
+      formerValues: { H: 'holiday', E: 'event', W: 'workingDay' },
+    },
     { name: 'name', label: 'Name', rule: text(1, 50) },
     { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
     {
@@ -43,15 +50,17 @@ const createEntryForm = () =>
       name: 'reach',
       label: 'Applicable',
       kind: 'choice',
-      start: 'B',
-      options: labelled({ B: 'Branch', O: 'Organization' }),
+      start: 'branch',
+      options: labelled({ branch: 'Branch', institute: 'Organization' }),
+      formerValues: { B: 'branch', O: 'institute' },
     },
     {
       name: 'audience',
       label: 'For',
       kind: 'choice',
-      start: 'A',
-      options: labelled({ A: 'All', T: 'Teachers', S: 'Students' }),
+      start: 'everybody',
+      options: labelled({ everybody: 'All', staff: 'Teachers', students: 'Students' }),
+      formerValues: { A: 'everybody', T: 'staff', S: 'students' },
     },
   ]);
 /** Changes an entry, or without one adds some. */
@@ -73,7 +82,7 @@ function edit(edited?: Entry) {
         const isOnView = from <= state.year && state.year <= to;
         const showThere = () => (isOnView ? entries.refresh() : openYear(from));
         const saved = edited
-          ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
+          ? await ask(server.changeEntry({ entry: edited.id, ...entry, changed: form.changed() }), {
               done: texts.updated,
             })
           : await ask(server.addEntry(entry, form), { done: texts.added, failed: showThere });
@@ -86,7 +95,7 @@ function edit(edited?: Entry) {
   );
 }
 async function remove(entry: Entry) {
-  if (!(await ask(server.deleteEntry({ id: entry.id }), { done: texts.deleted }))) return;
+  if (!(await ask(server.deleteEntry({ entry: entry.id }), { done: texts.deleted }))) return;
   entries.remove(entry);
   await refreshDashboard();
 }
@@ -105,14 +114,14 @@ const showOptions = (entry: Entry) =>
   );
 const switchWebsite = (entry: Entry) => {
   const website = !entry.website;
-  return entries.save(entry, { website }, server.showEntryOnWebsite({ id: entry.id, website }));
+  return entries.save(entry, { website }, server.showEntryOnWebsite({ entry: entry.id, website }));
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
 const optionsOf = (entry: Entry) => optionsButton(entry.name, () => showOptions(entry));
 const columns = {
   Name: ({ name }: Entry) => name,
-  Type: ({ type }: Entry) => types[type],
+  Type: ({ type }: Entry) => typeNames[type],
   From: ({ starts }: Entry) => dayCell(starts),
   To: ({ ends }: Entry) => dayCell(ends),
   Website: (entry: Entry) => switchButton(`On website, ${entry.name}`, entry.website, () => switchWebsite(entry)),
@@ -122,7 +131,7 @@ const entryRow = (entry: Entry) => {
   const { name, type, starts, ends } = entry;
   return recordRow({
     title: name,
-    note: `${types[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
+    note: `${typeNames[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
     end: html`${toggle('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsOf(entry)}`,
   });
 };
@@ -148,9 +157,9 @@ const screen: Screen = {
       table: WEB && { columns },
       tabs: {
         All: () => true,
-        Holiday: ({ type }) => type === 'H',
-        Event: ({ type }) => type === 'E',
-        'W.Day': ({ type }) => type === 'W',
+        Holiday: ({ type }) => type === 'holiday',
+        Event: ({ type }) => type === 'event',
+        'W.Day': ({ type }) => type === 'workingDay',
       },
       none: {
         text: 'Nothing yet',

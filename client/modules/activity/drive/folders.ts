@@ -28,15 +28,16 @@ const createFolderForm = (before?: string) =>
       name: 'access',
       label: 'Access',
       kind: 'choice',
-      start: 'A',
-      options: labelled({ A: 'All', S: 'Student', T: 'Employee', F: 'Self' }),
+      start: 'everybody',
+      options: labelled({ everybody: 'All', classes: 'Student', staff: 'Employee', owner: 'Self' }),
+      formerValues: { A: 'everybody', S: 'classes', T: 'staff', F: 'owner' },
     },
     {
       name: 'classes',
       label: 'Class',
       kind: 'several',
       options: () => optionsOf(institute.classes),
-      when: ({ access }) => access === 'S',
+      when: ({ access }) => access === 'classes',
       check: classes => (classes || before === '' ? undefined : 'Kindly select a class'),
     },
   ]);
@@ -58,7 +59,7 @@ export function addFolder() {
   );
 }
 export async function editFolder(id: string) {
-  const reply = await ask(server.folder({ id }), { cover: true });
+  const reply = await ask(server.folder({ folder: id }), { cover: true });
   const folder = reply?.folders[0];
   if (!folder) return;
   const classes = reply.classes[0]?.classes;
@@ -70,7 +71,13 @@ export async function editFolder(id: string) {
       form,
       closes: true,
       async save({ name, access, classes }) {
-        const call = server.changeFolder({ id, name, access, classes: picked(classes), changed: form.changed() });
+        const call = server.changeFolder({
+          folder: id,
+          name,
+          access,
+          classes: picked(classes),
+          changed: form.changed(),
+        });
         const saved = await ask(call, { done: texts.updated });
         if (saved) await refreshDashboard();
         return saved;
@@ -86,7 +93,7 @@ export function addFiles(id: string, name: string) {
     if (!(await composer.isReady())) return;
     const { files } = composer;
     const call = server.addFiles(
-      { id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
+      { folder: id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
       composer,
     );
     if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;

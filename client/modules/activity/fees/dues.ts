@@ -66,7 +66,7 @@ function remind(students: readonly Owing[]) {
             students: students.map(({ id }) => id),
             balances: students.map(({ balance }) => balance),
             names: students.map(({ name }) => name),
-            sms: values.channel === 'S',
+            sms: values.channel === 'sms',
           }),
           { done: 'Notified Successfully' },
         ),

@@ -2,7 +2,7 @@
 import './leave.css';
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
-import { leaveService, studentLeaveService } from '../../../../contract/services/leave.ts';
+import { leaveService, readLeaveDays, studentLeaveService } from '../../../../contract/services/leave.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { nameAndClass } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -17,15 +17,14 @@ const own = serviceOf(leaveService);
 const students = serviceOf(studentLeaveService);
 
 interface Application {
-  /** The first and the last, joined by "@". */
+  /** As `readLeaveDays` takes them. */
   days: string;
   reason: string;
 }
 const applications = createReading<readonly Application[]>();
 
 const period = ({ days }: Application) =>
-  days
-    .split('@')
+  readLeaveDays(days)
     .map(day => dateText(day, 'dd Mmm yyyy'))
     .join(' to ');
 const columns = {
@@ -71,6 +70,6 @@ export async function showOwnLeave() {
 
 const studentScreen: Screen = { title: 'Leave Application', full: true, view: list };
 export async function showLeave({ key }: { key: string }) {
-  const read = async () => (await ask(students.leaves({ key }), { cover: true }))?.leaves;
+  const read = async () => (await ask(students.leaves({ student: key }), { cover: true }))?.leaves;
   if (await applications.open(read)) go(studentScreen);
 }

@@ -6,6 +6,7 @@ export const channel = {
   name: 'channel',
   label: 'Type',
   kind: 'choice',
-  start: 'A',
-  options: labelled({ A: 'App only', S: 'SMS' }),
+  start: 'app',
+  options: labelled({ app: 'App only', sms: 'SMS' }),
+  formerValues: { A: 'app', S: 'sms' },
 } as const satisfies Field;

@@ -16,21 +16,22 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 const server = serviceOf(messageService);
 
 const state = store({ place: undefined as Place | undefined });
-/** Those audiences of which one is chosen. */
-const kinds: Record<string, string> = isSchool ? { C: 'Class', E: 'Section' } : { E: 'Batch' };
+/** Audiences of which one has to be chosen. */
+const placeNames: Record<string, string> = isSchool ? { class: 'Class', place: 'Section' } : { place: 'Batch' };
 const form = createForm([
   {
     name: 'audience',
     label: 'To',
     kind: 'select',
-    options: labelled({ A: 'All', S: 'Student', T: 'Staff', ...kinds }),
+    options: labelled({ everybody: 'All', students: 'Student', staff: 'Staff', ...placeNames }),
+    formerValues: { A: 'everybody', S: 'students', T: 'staff', C: 'class', E: 'place' },
     check(audience) {
       if (!audience) return 'Please select applicable to';
-      return kinds[audience] && !state.place ? 'Please select batch' : undefined;
+      return placeNames[audience] && !state.place ? 'Please select batch' : undefined;
     },
     changed(audience) {
       state.place = undefined;
-      if (kinds[audience]) void choose(audience);
+      if (placeNames[audience]) void choose(audience);
     },
   },
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
@@ -39,11 +40,11 @@ form.begin('sms');
 const choose = (audience: string) =>
   choosePlace(
     place => {
-      if (place.students === 0) return say(`No students in the ${kinds[audience]!.toLowerCase()}`);
+      if (place.students === 0) return say(`No students in the ${placeNames[audience]!.toLowerCase()}`);
       state.place = place;
       return goBack();
     },
-    { title: `Select ${kinds[audience]}`, whole: audience === 'C' },
+    { title: `Select ${placeNames[audience]}`, whole: audience === 'class' },
   );
 
 const composer = formScreen({
@@ -54,9 +55,9 @@ const composer = formScreen({
   more: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
     ${
-      kinds[form.values.audience]
+      placeNames[form.values.audience]
         ? html`<button type="button" class="main soft" @click=${() => choose(form.values.audience)}>${
-            state.place ? placeName(state.place) : `Select ${kinds[form.values.audience]}`
+            state.place ? placeName(state.place) : `Select ${placeNames[form.values.audience]}`
           }</button>`
         : ''
     }`,

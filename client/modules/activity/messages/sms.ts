@@ -15,12 +15,12 @@ interface Recipient {
   phone: string;
 }
 /** As many names as a phone has room for above the message. */
-const named = 4;
+const mostNames = 4;
 /** Who gets a message, as its screen says. */
 export function everybody(recipients: readonly Pick<Recipient, 'name'>[]) {
   const names = recipients.map(({ name }) => name);
-  const rest = names.length - named;
-  return `To ${rest > 1 ? `${names.slice(0, named).join(', ')} and ${rest} others` : names.join(', ')}`;
+  const rest = names.length - mostNames;
+  return `To ${rest > 1 ? `${names.slice(0, mostNames).join(', ')} and ${rest} others` : names.join(', ')}`;
 }
 /** What is written stays with those whom it is for: `draft` names them. */
 export function writeSms(draft: string, to: readonly Recipient[]) {
@@ -37,7 +37,7 @@ export function writeSms(draft: string, to: readonly Recipient[]) {
       button: 'Send',
       keeps: true,
       save: ({ text }) =>
-        ask(server.send({ audience: 'X', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
+        ask(server.send({ audience: 'numbers', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
           done: 'SMS Sent Successfully',
         }),
     }),

@@ -29,8 +29,9 @@ const form = createForm([
     name: 'audience',
     label: 'To',
     kind: 'choice',
-    start: 'A',
-    options: labelled({ A: 'All', E: 'Staff', S: 'Student' }),
+    start: 'everybody',
+    options: labelled({ everybody: 'All', staff: 'Staff', students: 'Student' }),
+    formerValues: { A: 'everybody', E: 'staff', S: 'students' },
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
@@ -88,7 +89,7 @@ const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = !notice.website;
-  const saved = await ask(server.showOnWebsite({ website, id: notice.id }), { done: texts.updated });
+  const saved = await ask(server.showOnWebsite({ website, notice: notice.id }), { done: texts.updated });
   if (saved) sent.change(notice, { website });
 }
 

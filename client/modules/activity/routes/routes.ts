@@ -49,12 +49,12 @@ function edit(route: Route) {
       title,
       form,
       closes: true,
-      save: values => routes.save(route, values, server.changeRoute({ ...values, id, changed: form.changed() })),
+      save: values => routes.save(route, values, server.changeRoute({ ...values, route: id, changed: form.changed() })),
     }),
   );
 }
 async function erase({ id }: Route) {
-  if (await ask(server.deleteRoute({ id }), { done: texts.deleted })) routes.remove({ id });
+  if (await ask(server.deleteRoute({ route: id }), { done: texts.deleted })) routes.remove({ id });
 }
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({

@@ -44,8 +44,8 @@ export async function showTravellers({ id: route }: Route) {
   const travellers = createRecords<Traveller>();
   async function remove(traveller: Traveller) {
     if (!(await askSure(`Remove: ${traveller.name}`))) return;
-    const { id } = traveller;
-    if (await ask(server.removeTraveller({ id }), { done: texts.deleted })) travellers.remove(traveller);
+    const call = server.removeTraveller({ traveller: traveller.id });
+    if (await ask(call, { done: texts.deleted })) travellers.remove(traveller);
   }
   if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { cover: true }))?.travellers)))
     return;
