@@ -5,41 +5,43 @@ import { isTrial, worksheetsAlone } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
-import { device } from '../device/device.ts';
 import { avatar, hide, hueOf } from '../kit/avatar.ts';
 import { backButton } from '../kit/back-button.ts';
 import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
-import { leave, logOut } from './leaving.ts';
+import { askToLogOut, logOut } from './leaving.ts';
 import { openAccount, opened } from './open-account.ts';
 import { acceptPerson, deployment, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
-import { accountsService, ask, quietly } from './server.ts';
+import { accountsService, ask, quietly, signInArguments } from './server.ts';
 import { download } from './updates.ts';
+import { goToLogOut } from './ways-out.ts';
 import { openWorksheets } from './worksheets.ts';
 
 /** The first letter large, all others small. */
-const captfirst = (text: string | null) => {
+const capitalised = (text: string | null) => {
   const trimmed = (text ?? '').trim();
   return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
 };
 const roles: Record<string, string> = { S: 'Student', A: 'Admin' };
 
 function institute({ branchName, organisationName }: Account) {
-  const branch = captfirst(branchName);
-  const organisation = captfirst(organisationName);
-  const alone = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
-  return alone ? branch : `${branch} (${organisation})`;
+  const branch = capitalised(branchName);
+  const organisation = capitalised(organisationName);
+  // The longer name of a branch mostly has the institute's in it.
+  const saysAll = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
+  return saysAll ? branch : `${branch} (${organisation})`;
 }
 const place = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
-const isShown = ({ role, organisation }: Account) => !(role === 'S' && Number(organisation) === worksheetsAlone);
+/** Students of this institute have the worksheets alone, which stand above the list. */
+const hasModules = ({ role, organisation }: Account) => !(role === 'S' && Number(organisation) === worksheetsAlone);
 
 function accountRow(account: Account) {
-  const name = `${captfirst(account.firstName)} ${captfirst(account.lastName)}`.trim();
+  const name = `${capitalised(account.firstName)} ${capitalised(account.lastName)}`.trim();
   const role = roles[account.role] ?? 'Staff';
   const picture = account.photo && portraitAddress(account.photo);
   const logo = account.logo && `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
@@ -61,25 +63,23 @@ export async function refresh(silent = false) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.leaving) return;
-  const { uuid, model } = device.info;
-  const sent = { person: person.numberKey, uuid, model, token: 'token', pin: null };
-  let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
-  // Whoever has changed the own number signs in with the new one, also when that answer was lost: the server knows which.
-  if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, { ...sent, person: '' });
-  // An answer that comes after Log Out would sign the person in again.
+  const known = signInArguments(person.numberKey);
+  let reply = await (silent ? quietly(accountsService.signIn, known) : ask(accountsService.signIn(known)));
+  // The person may have a new number, of which this device never heard. Without one the server says who is signed in here.
+  if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
+  // A reply that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
   else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
-/** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */
+/** The person has just proved a new number on this device, `person`: the list shows the accounts of that one. */
 export async function followNumber(person: string) {
-  const { uuid, model } = device.info;
-  const reply = await quietly(accountsService.signIn, { person, uuid, model, token: 'token', pin: null });
+  const reply = await quietly(accountsService.signIn, signInArguments(person));
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 
-/** Whoever once said no, or yes, changes it here. */
+/** The app asks once whether it may show news while it is closed: here people change their answer. */
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
   if (!isDone)
@@ -92,14 +92,14 @@ const alertSwitch = () => html`
 
 export const accountList = () => {
   const all = listedAccounts();
-  const accounts = all.filter(isShown);
+  const accounts = all.filter(hasModules);
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <button class="word" @click=${() => (WEB ? window.cmnLogOut('logout') : leave())}>Log Out</button>
+        <button class="word" @click=${() => (WEB ? goToLogOut() : askToLogOut())}>Log Out</button>
       </header>
       <div class="scroll accounts">
         ${
@@ -122,10 +122,12 @@ function footnote() {
     return html`<p class="trial"><b>Best Learning App</b><br>Get for <s>15,000</s> free<br>
       Login - ${trial.number} &nbsp;|&nbsp; OTP - ${trial.code}<br>Limited Period Offer</p>`;
   }
-  const isReached = help.phones.length || help.mail || help.place;
-  return isReached ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
+  const hasContact = help.phones.length || help.mail || help.place;
+  return hasContact ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
 }
 
+/** The fourth number of the help line is for complaints. */
+const escalations = 3;
 export function contactScreen() {
   const { phones, mail, place } = deployment.help;
   return html`
@@ -141,7 +143,7 @@ export function contactScreen() {
             <ul>${phones.map(
               (number, at) =>
                 html`<li><a href="tel:${number.replaceAll(' ', '')}">${number}</a>${
-                  at === 3 ? ' (Only for Escalations)' : ''
+                  at === escalations ? ' (Only for Escalations)' : ''
                 }</li>`,
             )}</ul>`
           : ''

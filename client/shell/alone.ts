@@ -1,4 +1,4 @@
-/** For a page without a shell around it: what the kit's screens ask of one, they find here. */
+/** The portal and the workbench have no shell around them: what the kit's screens ask of one, they find here. */
 import { createConnection } from '../device/connection.ts';
 import { openFile } from '../device/open-file.ts';
 import { shell } from '../frame/shell.ts';

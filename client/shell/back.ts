@@ -6,35 +6,37 @@ import { isCoverHeld } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import { closeDocument } from './documents.ts';
 import { closeGallery } from './gallery.ts';
-import { stay as stayHere } from './leaving.ts';
+import { closeLogOutQuestion } from './leaving.ts';
 import { state as menu, pageOf, routeSwitch } from './menu.ts';
 import { focusScreen, goBack, view } from './screens.ts';
 import { stopLoading } from './worksheets.ts';
 
-const settle = 300;
+const burstMs = 300;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** A burst of presses acts once. */
+/** Who presses several times in a hurry goes back once. */
 export function onBackKey() {
   clearTimeout(timer);
-  timer = setTimeout(routeBack, settle);
+  timer = setTimeout(routeBack, burstMs);
 }
 
 function routeBack() {
-  if (isCoverHeld() || view.leaving || closeGallery() || (WEB && closeDocument()) || stopLoading()) return;
-  if (stayHere()) return;
-  if (view.inModules && menu.active) {
-    const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
-    // A frame without a page has nothing to close.
-    if (queue) queue.push({ success: 'handleAppBack', param: [] });
-    else routeSwitch();
-  } else if (view.askExit) stay();
-  // A new PIN is asked for until it is there.
-  else if (!goBack() && view.screen !== 'newPin') {
-    view.askExit = true;
-    void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
-  }
+  if (isCoverHeld() || view.leaving) return;
+  // Each of these closes what it is called by, and answers whether there was something to close.
+  if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
+  if (view.inModules && menu.active) return closeInModule();
+  if (view.askExit) return closeExitQuestion();
+  // Nobody leaves the last step of a sign-in: the number has no PIN yet.
+  if (goBack() || view.screen === 'newPin') return;
+  view.askExit = true;
+  void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
 }
-function stay() {
+function closeInModule() {
+  const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
+  // A frame whose page has not come has nothing to close.
+  if (queue) queue.push({ success: 'handleAppBack', param: [] });
+  else routeSwitch();
+}
+function closeExitQuestion() {
   view.askExit = false;
   void focusScreen();
 }
@@ -43,7 +45,7 @@ export const exitQuestion = () => html`
   <div class="layer box" ?hidden=${!view.askExit}>
     <div class="panel" role="dialog" aria-modal="true" aria-label="Exit">
       <p class="ask">Do you want to exit ?</p>
-      <div class="answers"><button class="main soft" @click=${stay}>No</button>
+      <div class="answers"><button class="main soft" @click=${closeExitQuestion}>No</button>
         <button class="main" @click=${device.exit}>Yes</button></div>
     </div>
   </div>`;

@@ -5,25 +5,26 @@ import { store, wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { cameOnView } from '../kit/taps.ts';
 
-const slide = 200;
-/** How long messages stay: what went wrong takes longer to read. */
-const shown = { good: 1500, note: 1500, bad: 4000 };
+const slideMs = 200;
+/** How long a message stays: what went wrong takes longer to read. */
+const messageMs = { good: 1500, note: 1500, bad: 4000 };
 
 type Kind = 'good' | 'note' | 'bad';
-const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
+const messageIcons = { good: 'check', note: 'info', bad: 'alert' } as const;
 
-/** Messages lie over the title, the one thing of a screen that nobody uses; controls are all around it. */
-const narrowest = 140;
+/** On a narrower title nobody could read a message. */
+const narrowestTitle = 140;
+/** Messages lie over the title, the one thing of a screen that nobody taps; controls are all around it. */
 function titlePlace() {
   const frame =
-    // Who works in the small page beside looks there.
+    // At a desk a second page stands beside the open one: whoever works in that looks there.
     (WEB && document.activeElement?.closest<HTMLIFrameElement>('#frames.open .beside iframe')) ||
     document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
   const title = screen?.querySelector('.heading h1');
   const box = title?.getBoundingClientRect();
   const around = frame?.getBoundingClientRect();
-  if (!screen || !box || box.width < narrowest) return '';
+  if (!screen || !box || box.width < narrowestTitle) return '';
   // A new screen is still sliding in: its title counts where it comes to rest.
   const rest = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
   const left = box.left - screen.getBoundingClientRect().left + rest;
@@ -51,40 +52,42 @@ interface Message {
 let messages: Message[] = [];
 /** The one on view. */
 let showing: Message | undefined;
-/** The message on view was asked for again: it stays for another while. */
-let renewed = false;
-let end = () => {};
+/** The message on view was shown a second time: it stays for another while. */
+let isAskedAgain = false;
+let endMessage = () => {};
+/** What was told just before another screen opened is about that screen. */
 const isOld = ({ asked }: Message) => performance.now() - asked > 500;
-function drop(which: (message: Message) => boolean) {
+function dropMessages(which: (message: Message) => boolean) {
   messages = messages.filter(message => !which(message));
   if (!showing || !which(showing)) return;
-  renewed = false;
-  end();
+  isAskedAgain = false;
+  endMessage();
 }
-/** Another screen is on view: what went wrong before is over, unless it was told just now. */
+/** To be called when another screen comes on view: what went wrong on the last one is over. */
 export function leaveScreen() {
   cameOnView();
-  drop(message => message.kind === 'bad' && isOld(message));
-  // The other title is there by then.
-  if (showing)
+  dropMessages(message => message.kind === 'bad' && isOld(message));
+  // The new screen's title is drawn by then.
+  if (showing) {
     setTimeout(() => {
       state.place = titlePlace();
     }, 50);
+  }
 }
 /**
- * Shows a message, in place of older ones: people wait for what their last tap did. Those that come
- * together are shown in turn.
+ * Shows a message, in place of older ones: people wait for what their last tap did. Messages that come together are shown
+ * one after the other.
  */
 export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
   if (!message) return;
   const asked = performance.now();
   if (showing && state.messageDown && state.message === message && !messages.length) {
-    renewed = true;
+    isAskedAgain = true;
     showing.asked = asked;
     return;
   }
-  drop(isOld);
+  dropMessages(isOld);
   if (messages.some(one => one.text === message)) return;
   messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', asked });
   if (!showing) void showMessages();
@@ -97,16 +100,16 @@ async function showMessages() {
     state.kind = message.kind;
     state.messageDown = true;
     do {
-      renewed = false;
+      isAskedAgain = false;
       await Promise.race([
-        wait(slide + shown[message.kind]),
+        wait(slideMs + messageMs[message.kind]),
         new Promise<void>(done => {
-          end = done;
+          endMessage = done;
         }),
       ]);
-    } while (renewed);
+    } while (isAskedAgain);
     state.messageDown = false;
-    await wait(slide);
+    await wait(slideMs);
   }
   state.message = '';
   showing = undefined;
@@ -120,7 +123,7 @@ export function showNoInternet() {
   offlineTimer = setTimeout(() => {
     state.offlineDown = false;
     offlineTimer = undefined;
-  }, slide + shown.note);
+  }, slideMs + messageMs.note);
 }
 export function hideNoInternet() {
   clearTimeout(offlineTimer);
@@ -128,21 +131,21 @@ export function hideNoInternet() {
   state.offlineDown = false;
 }
 
-const growth = 400;
+const barGrowthMs = 400;
 let barTimer: ReturnType<typeof setTimeout> | undefined;
 export function startOperation(onTop = false) {
   clearTimeout(barTimer);
   Object.assign(state, { bar: 'idle', barWidth: 0, barOnTop: onTop });
   barTimer = setTimeout(() => Object.assign(state, { bar: 'running', barWidth: Math.ceil(Math.random() * 70) }));
-  running = true;
+  isBarRunning = true;
 }
-let running = false;
+let isBarRunning = false;
 export function endOperation() {
-  if (!running) return;
-  running = false;
+  if (!isBarRunning) return;
+  isBarRunning = false;
   clearTimeout(barTimer);
   Object.assign(state, { bar: 'ending', barWidth: 100 });
-  barTimer = setTimeout(() => Object.assign(state, { bar: 'idle', barWidth: 0 }), growth);
+  barTimer = setTimeout(() => Object.assign(state, { bar: 'idle', barWidth: 0 }), barGrowthMs);
 }
 
 let ignorePrg = false;
@@ -174,7 +177,9 @@ export const isCoverHeld = () => coverHeld;
 /** Sets the cover of the whole window and the colour of the status bar; any other word takes the cover away. */
 export function switchCover(type = '') {
   if (coverHeld) return;
-  const colour = type.includes('tandrel') && type.includes('-') ? type.slice(type.indexOf('-') + 1) : type;
+  // The cover of a worksheet names its colour, as "tandrel-#5dc2d7".
+  const namesColour = type.includes('tandrel') && type.includes('-');
+  const colour = namesColour ? type.slice(type.indexOf('-') + 1) : type;
   if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
   else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
   device.setStatusBar(['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBar[colour] ?? colour));
@@ -192,7 +197,7 @@ function coverGround(cover: string) {
 
 const toast = (shown: boolean, text: string, kind: Kind) =>
   html`<div class="told ${state.place ? 'titled' : ''}" style=${state.place}>
-    <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(drawings[kind])}<span role="status">${text}</span></div></div>`;
+    <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(messageIcons[kind])}<span role="status">${text}</span></div></div>`;
 
 export const chrome = () => html`
   ${toast(state.messageDown, state.message, state.kind)}

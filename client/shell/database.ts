@@ -21,7 +21,8 @@ export function openDatabase() {
 
 /** A write that fails leaves the app for the page that mends the database. */
 async function openErrorPage(error: DatabaseError, module: string) {
-  // The browser cleared the app's folders away, SQLite with them; this page came from the service worker's memory.
+  // The browser has cleared the app's folders away, the database with them. There is no error page to open either: this
+  // one came from the service worker's memory.
   if (!(await installed())) return location.replace('/?install');
   const parameters = { err: error.message, query: error.statement, module };
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
@@ -29,36 +30,37 @@ async function openErrorPage(error: DatabaseError, module: string) {
 }
 function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
-  // A page wrote on while Log Out took its tables away.
+  // Log Out has taken the tables away, and a page that is being closed wrote once more.
   if (view.leaving) return;
-  // What lies in memory needs no mending.
+  // The web edition's database lies in memory: there is nothing to mend.
   if (wrote && !WEB) void openErrorPage(error, module);
   else showError('Saved data could not be read.');
 }
 
-/** How the tables of the open pages were made. */
-const made = new Map<string, Statement>();
-const makes = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
-/** Tables can go while their pages stay open: Log Out or Clean Up in another window takes them. Then they are made again. */
-async function runWhole(statements: readonly Statement[]) {
+/** The statements that made the tables of the open pages, by their text. */
+const creatingStatements = new Map<string, Statement>();
+const createsTable = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
+/** Log Out or Clean Up in another window takes the tables of pages that are open here: then they are made again. */
+async function runWithTables(statements: readonly Statement[]) {
   try {
     const outcomes = await database.run(statements);
     for (const statement of statements) {
-      if (makes(statement)) made.set(statement.sql, statement);
+      if (createsTable(statement)) creatingStatements.set(statement.sql, statement);
     }
     return outcomes;
   } catch (error) {
     if (view.leaving || !/no such table/.test((error as DatabaseError).message)) throw error;
-    await database.run([...made.values()]);
+    await database.run([...creatingStatements.values()]);
     return database.run(statements);
   }
 }
-/** Where it always lasts as long as the window, that is no news. */
-let told = WEB;
+/** Whether the person knows that nothing outlives this window. In the web edition that is always so, and no news. */
+let isToldUnstored = WEB;
 async function run(statements: readonly Statement[]) {
-  const outcomes = await runWhole(statements);
-  if (outcomes.unstored && !told) showError('This device could not store anything. It may have no space left.');
-  told ||= !!outcomes.unstored;
+  const outcomes = await runWithTables(statements);
+  if (outcomes.unstored && !isToldUnstored)
+    showError('This device could not store anything. It may have no space left.');
+  isToldUnstored ||= !!outcomes.unstored;
   return outcomes;
 }
 
@@ -106,21 +108,32 @@ function drain() {
   for (let job = sqlQueue.shift(); job; job = sqlQueue.shift()) void serve(job);
 }
 
-const asValue = (value: unknown): Value =>
-  value == null ? null : typeof value === 'number' ? value : typeof value === 'boolean' ? Number(value) : String(value);
+function asValue(value: unknown): Value {
+  if (value == null) return null;
+  if (typeof value === 'boolean') return Number(value);
+  return typeof value === 'number' ? value : String(value);
+}
 
-async function serve({ module, code, query, obj = [], success, param = [] }: SqlJob) {
+/** The statement of a job, with the values for its places; nothing when its code is none that we know. */
+function statementOf({ code, query, obj = [] }: SqlJob): Statement | undefined {
+  const sql = String(query);
+  if (code === 'select' || code === 'update') return { sql, values: Array.from(obj, asValue) };
+  if (code !== 'batch') return undefined;
+  // The rows of a batch end at the first that is missing.
+  const end = obj.findIndex(row => row == null);
+  const rows = end < 0 ? obj : obj.slice(0, end);
+  return { sql, each: rows.map(row => Array.from(row as unknown[], asValue)) };
+}
+
+async function serve(job: SqlJob) {
+  const { module, code, query, success, param = [] } = job;
   if (code === 'url') return openBrowser(query);
   // The answer belongs to the page that asked, not to one that its frame shows later.
   const frame = document.getElementById(module) as HTMLIFrameElement | null;
   const page = frame?.contentWindow as (Window & { callQueue?: CallRecord[]; hideAppCover?: () => void }) | null;
   const answers = page?.callQueue;
-  const statement: Statement = { sql: String(query) };
-  if (code === 'batch') {
-    const end = obj.findIndex(row => row == null);
-    statement.each = (end < 0 ? obj : obj.slice(0, end)).map(row => Array.from(row as unknown[], asValue));
-  } else if (code === 'select' || code === 'update') statement.values = Array.from(obj, asValue);
-  else return;
+  const statement = statementOf(job);
+  if (!statement) return;
   try {
     const [outcome] = await run([statement]);
     if (!success || !outcome || !answers) return;

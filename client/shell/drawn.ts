@@ -24,18 +24,18 @@ export function showDrawn(home: HTMLElement) {
   if (!last?.number || last.number !== storage.get(keys.signedInNumber)) return false;
   document.documentElement.style.cssText = last.look;
   home.innerHTML = last.list;
-  // On the list itself, not its place: it ends with the list.
+  // The listener is on the list and not on its place, so it goes with the list.
   home.firstElementChild?.addEventListener('click', ({ target }) => {
     for (const button of buttons(home)) button.toggleAttribute('data-tapped', button.contains(target as Node));
   });
   return true;
 }
 const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
-const nameOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
+const labelOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
-/** Puts the living list in its place. */
+/** Draws the real list where the kept one stood, and taps there what was tapped meanwhile. */
 export function replaceDrawn(home: HTMLElement, draw: () => void) {
-  // Between the two halves of a click its button must stay.
+  // A finger is down: a button that went now would never be clicked.
   if (home.querySelector(':active')) {
     setTimeout(replaceDrawn, 20, home, draw);
     return;
@@ -45,5 +45,5 @@ export function replaceDrawn(home: HTMLElement, draw: () => void) {
   home.replaceChildren();
   draw();
   const tapped = buttons(home)[at];
-  if (tapped && nameOf(tapped) === nameOf(shown[at])) tapped.click();
+  if (tapped && labelOf(tapped) === labelOf(shown[at])) tapped.click();
 }

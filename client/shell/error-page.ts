@@ -15,8 +15,9 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-const before = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
-const count = before?.dt === dayHere() ? before.cnt + 1 : 1;
+/** How often the database has failed today, this time included. */
+const earlier = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
+const count = earlier?.dt === dayHere() ? earlier.cnt + 1 : 1;
 storage.write(keys.databaseFailures, { dt: dayHere(), cnt: count });
 
 const state = store({ cleaning: false, problem: '' });

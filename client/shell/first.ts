@@ -1,14 +1,14 @@
 /** The first script of the app: what can be shown is shown before the shell's own script is fetched and compiled. */
 import { showDrawn } from './drawn.ts';
 
-let begun = false;
+let isStarted = false;
 function startShell() {
-  if (begun) return;
-  begun = true;
+  if (isStarted) return;
+  isStarted = true;
   for (const name of ['config', 'properties', 'personal', 'login']) {
     const script = document.createElement('script');
     script.src = `${name}.js`;
-    // They run in this order.
+    // The shell needs the settings, which stand in the first three: the scripts run in this order.
     script.async = false;
     document.head.append(script);
   }

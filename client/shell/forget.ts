@@ -6,8 +6,8 @@ import { mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { runSql } from './database.ts';
 
-/** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
-const stays = new Set<string>([
+/** What stays: all that belongs to the device and its installation, and the numbers that sign in with their PIN. */
+const keptKeys = new Set<string>([
   keys.device,
   keys.heldTopics,
   keys.androidPackage,
@@ -32,7 +32,7 @@ const stays = new Set<string>([
  */
 const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
 const { account, name } = keptReplies.columns;
-const unsent = [outgoing, answers, colourings].map(({ name }) => name);
+const unsentTables = [outgoing, answers, colourings].map(({ name }) => name);
 
 /** Photos of exam answers that were not uploaded, as `photos.ts` leaves them, with the answer that each belongs to. */
 const photosOf = /^draft (\d+) exam answer (.+) files$/;
@@ -43,13 +43,13 @@ const unsentPhotos = () =>
   storage.keys().flatMap(key => {
     const [, account, question] = photosOf.exec(key) ?? [];
     return account && question
-      ? [{ key, account, answer: `answer ${question}`, photos: storage.read<Photo[]>(key) ?? [] }]
+      ? [{ account, answer: `answer ${question}`, files: storage.read<Photo[]>(key) ?? [] }]
       : [];
   });
 
 /**
- * Who closes the app at once has logged out all the same: the next start goes on. On a shared computer this stays until
- * somebody signs in, for windows that were still writing.
+ * Whoever closes the app during a Log Out has logged out all the same: the next start clears the rest. On a shared computer
+ * the mark stays until somebody signs in, because windows that were open there may still have written something.
  */
 export const finishForgetting = async () => {
   if (storage.get(keys.isForgetting) && !storage.get(keys.signedInNumber)) await forgetAccounts();
@@ -78,18 +78,21 @@ const entriesIn = (kind: RegExp) =>
   storage
     .keys()
     .reduce((sum, key) => sum + (kind.test(key) ? Object.keys(storage.read<object>(key) ?? {}).length : 0), 0);
-/** What can be unsent. Some of it waits for its writer; all else goes out at the next sign-in, where that is kept. */
-const unsentKinds: { what: string; waits?: true; count(): number }[] = [
+/**
+ * What people may not have sent yet. On a phone messages, answers and worksheets go out at the next sign-in, and only a draft
+ * is lost (`isLost`). On a shared computer everything is.
+ */
+const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
   { what: 'message', count: () => entriesIn(/^chtout/) },
   { what: 'answer', count: () => entriesIn(/^exmout/) + unsentPhotos().length },
   { what: 'worksheet', count: begunWorksheets },
-  { what: 'draft', waits: true, count: () => begunDrafts() + unsavedPages() },
+  { what: 'draft', isLost: true, count: () => begunDrafts() + unsavedPages() },
 ];
 /** What a Log Out here would throw away, in words; empty when there is nothing. */
 export const unsentHere = () =>
   new Intl.ListFormat('en-IN').format(
     unsentKinds
-      .filter(({ waits }) => WEB || waits)
+      .filter(({ isLost }) => WEB || isLost)
       .map(({ what, count }) => ({ what, number: count() }))
       .flatMap(({ what, number }) => (number ? [`${number} ${what}${number === 1 ? '' : 's'}`] : [])),
   );
@@ -98,7 +101,7 @@ export const unsentHere = () =>
 async function forgetAll() {
   storage.set(keys.isForgetting, '1');
   for (const key of storage.keys()) {
-    if (!stays.has(key) || key === keys.knownNumbers) storage.remove(key);
+    if (!keptKeys.has(key) || key === keys.knownNumbers) storage.remove(key);
   }
   await remove(mediaRoot).catch(() => {});
 }
@@ -106,27 +109,28 @@ async function forgetAll() {
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
   storage.set(keys.isForgetting, '1');
-  const left = unsentPhotos();
-  const given = new Set(left.map(({ account, answer }) => `exmkept${account} ${answer}`));
+  const photos = unsentPhotos();
+  const theirAnswers = new Set(photos.map(({ account, answer }) => `exmkept${account} ${answer}`));
   for (const key of storage.keys()) {
-    if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key) && !given.has(key)) storage.remove(key);
+    if (!keptKeys.has(key) && !isUnsent(key) && !photosOf.test(key) && !theirAnswers.has(key)) storage.remove(key);
   }
-  const stay = [...unsent, ...(left.length ? [keptReplies.name] : [])];
+  const keptTables = [...unsentTables, ...(photos.length ? [keptReplies.name] : [])];
   const [found] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
   const tables = found!.rows.map(({ name }) => String(name));
-  await runSql(tables.filter(name => !stay.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
+  await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
   // The browser may have cleared the database away, but not the drafts.
-  if (left.length && tables.includes(keptReplies.name)) {
+  if (photos.length && tables.includes(keptReplies.name)) {
+    const isTheirAnswerSql = photos.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ');
     await runSql([
       {
-        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${left.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ')})`,
-        values: left.flatMap(({ account, answer }) => [account, answer]),
+        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${isTheirAnswerSql})`,
+        values: photos.flatMap(({ account, answer }) => [account, answer]),
       },
     ]);
   }
-  const paths = new Set(left.flatMap(({ photos }) => photos.map(({ path }) => path)));
+  const paths = new Set(photos.flatMap(({ files }) => files.map(({ path }) => path)));
   for (const folder of await names(mediaRoot)) {
     for (const name of await names(`${mediaRoot}/${folder}`)) {
       const path = `${mediaRoot}/${folder}/${name}`;

@@ -4,7 +4,7 @@ import 'photoswipe/style.css';
 import { shareFiles } from '../device/share.ts';
 import type { Picture } from './gallery.ts';
 
-let shown: PhotoSwipe | undefined;
+let openGallery: PhotoSwipe | undefined;
 
 async function share(picture: Picture) {
   const answer = await fetch(picture.src);
@@ -27,8 +27,8 @@ function focused() {
 
 window.gallery = {
   open(pictures, index) {
-    shown?.destroy();
-    const from = focused();
+    openGallery?.destroy();
+    const tapped = focused();
     const gallery = new PhotoSwipe({
       dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
       index,
@@ -40,7 +40,7 @@ window.gallery = {
       errorMsg: 'This picture could not be loaded.',
       // Escape is the back key here.
       escKey: false,
-      // It would go to the frame, not to the picture in it.
+      // The gallery would focus the module's frame; "destroy" below returns to the tapped picture.
       returnFocus: false,
     });
     gallery.on('uiRegister', () => {
@@ -70,15 +70,15 @@ window.gallery = {
       }
     });
     gallery.on('destroy', () => {
-      if (shown === gallery) shown = undefined;
-      from?.focus({ preventScroll: true });
+      if (openGallery === gallery) openGallery = undefined;
+      tapped?.focus({ preventScroll: true });
     });
-    shown = gallery;
+    openGallery = gallery;
     gallery.init();
   },
   close() {
-    if (!shown) return false;
-    shown.close();
+    if (!openGallery) return false;
+    openGallery.close();
     return true;
   },
 };

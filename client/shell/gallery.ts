@@ -5,7 +5,7 @@ export interface Picture {
   src: string;
   w?: number;
   h?: number;
-  /** Under which it is saved. */
+  /** What the picture is called when it is saved. */
   name?: string;
 }
 interface Gallery {
@@ -50,7 +50,7 @@ function measure(picture: Picture) {
   });
 }
 
-/** The pictures that are being opened. */
+/** The pictures of the last tap, until the gallery has opened. */
 let opening: readonly Picture[] | undefined;
 /** Opens the pictures, the one at `index` first. Of quick taps on several the last one counts. */
 export async function launchGal(pictures: readonly Picture[], index: number) {

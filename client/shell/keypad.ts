@@ -18,23 +18,23 @@ interface Pad {
   change(value: string): void;
 }
 
-/** A tap that leaves the cursor where it is. */
-export const stay = (event: Event) => event.preventDefault();
+/** For buttons below a field: without it the field would lose its cursor with every tap. */
+export const keepCursor = (event: Event) => event.preventDefault();
 
 export function keypad({ label, value, length, prefix, hidden, sent, change }: Pad) {
-  /** One for each digit; more than a few don't fit. */
-  const boxes = length <= 4;
+  /** A code has a box for each digit; more than four don't fit. */
+  const hasBoxes = length <= 4;
   const write = (text: string) => {
     const entered = value === sent && text.length > length ? text.replace(value, '') : text;
     change((prefix ? phoneNumber(entered) : entered).replace(/\D/g, '').slice(0, length));
   };
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
-    <div class="entry ${boxes ? 'boxes' : 'line'}">
+    <div class="entry ${hasBoxes ? 'boxes' : 'line'}">
       ${prefix ? html`<span class="prefix">${prefix}</span>` : ''}
       <label>
         ${
-          boxes
+          hasBoxes
             ? Array.from(
                 { length },
                 (_, at) => html`
@@ -45,8 +45,8 @@ export function keypad({ label, value, length, prefix, hidden, sent, change }: P
         <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
           .value=${live(value)} @input=${(event: Event) => write(typed(event))}>
       </label>
-      <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}
+      <button type="button" class="erase" aria-label="Backspace" @pointerdown=${keepCursor}
         @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
-    <div class="pad" @pointerdown=${stay}>${keys(digits, key => write(value + key))}</div>`;
+    <div class="pad" @pointerdown=${keepCursor}>${keys(digits, key => write(value + key))}</div>`;
 }

@@ -9,11 +9,15 @@ import { forgetAccounts, unsentHere } from './forget.ts';
 import { endPages } from './menu.ts';
 import { focusScreen, view } from './screens.ts';
 import { endSession, sessionEnd } from './server.ts';
-import { leaveNext, leaveSites } from './sites.ts';
+import { leaveNextHost, leaveSites } from './sites.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
+import { goToSignIn } from './ways-out.ts';
 
-/** `forgets` when the person wants to leave; who is signed out by the server finds everything again. */
+/**
+ * `forgets` is said when the person wants to leave: then this device forgets the accounts. Whoever was signed out by the
+ * server finds everything again after the next sign-in.
+ */
 export async function logOut(forgets = false) {
   if (view.leaving) return;
   view.leaving = true;
@@ -29,41 +33,41 @@ export async function logOut(forgets = false) {
   saveRows(active, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
-  if (WEB) leaveNext(forgets);
+  if (WEB) leaveNextHost(forgets);
   else location.reload();
 }
 
-/** What would go, in words. */
+/** What was not sent and would be lost, in words: while there is some, the question stands on the screen. */
 const state = store({ unsent: '' });
-export const asksToLeave = () => !!state.unsent;
-export async function leave() {
+export const isAskingToLogOut = () => !!state.unsent;
+export async function askToLogOut() {
   state.unsent = unsentHere();
   if (!state.unsent) return logOut(true);
   await drawn();
   document.querySelector<HTMLElement>('#above .answers button')?.focus();
 }
-/** Answers whether there was a question. */
-export function stay() {
+/** The person stays signed in. Answers false when there was no question. */
+export function closeLogOutQuestion() {
   if (!state.unsent) return false;
   state.unsent = '';
-  if (WEB && location.pathname === '/logout') window.cmnLogOut('login');
+  if (WEB && location.pathname === '/logout') goToSignIn();
   else void focusScreen();
   return true;
 }
-const leaveNow = () => {
+const logOutNow = () => {
   state.unsent = '';
   return logOut(true);
 };
-export const leaveQuestion = () =>
+export const logOutQuestion = () =>
   state.unsent
     ? html`
   <div class="layer box" @keydown=${(event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
-    stay();
+    closeLogOutQuestion();
   }}><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
     <p class="of-what danger">Not sent yet: ${state.unsent}</p>
     <p class="ask">Log Out deletes what was not sent. Are you sure ?</p>
-    <div class="answers"><button class="main" @click=${stay}>No</button>
-      <button class="main soft danger" @click=${leaveNow}>Yes</button></div></div></div>`
+    <div class="answers"><button class="main" @click=${closeLogOutQuestion}>No</button>
+      <button class="main soft danger" @click=${logOutNow}>Yes</button></div></div></div>`
     : '';

@@ -13,14 +13,14 @@ import { chrome, showError } from './chrome.ts';
 import { openDatabase, ownership } from './database.ts';
 import { keepDrawn, replaceDrawn } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
-import { asksToLeave, leaveQuestion, logOut } from './leaving.ts';
+import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { signInAgain } from './open-account.ts';
 import { deployment, followDeployment, people } from './people.ts';
 import { type ScreenName, view } from './screens.ts';
 import { offerServices } from './services.ts';
-import { open, signedInMark, signInScreens } from './signin.ts';
+import { openSignInScreen, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
 /** Versions of the installed package that need no newer one from the store. */
@@ -29,14 +29,14 @@ const storeVersions = ['1.9'];
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen } as Partial<
   Record<ScreenName, () => ReturnType<typeof html>>
 >;
-/** Without a store there is nothing newer to get. */
+/** A deployment that names no store has no newer package for anybody. */
 const isOutdated = () => !!deployment.store && !storeVersions.includes(storage.get(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
     <button class="main" @click=${() => device.openOutside(deployment.store)}>Update Now</button>
   </section>`;
-const elsewhere = () => html`
+const otherWindowQuestion = () => html`
   <div class="layer box"><div class="panel" role="dialog" aria-modal="true" aria-label="Open in another window">
     <p class="ask">Orvellium is open in another window.</p>
     <div class="answers"><button class="main" @click=${useHere}>Use it here</button></div></div></div>`;
@@ -50,17 +50,19 @@ async function useHere() {
 
 // An installed app is served at its first address too.
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
+// A package from a store opens the app with its version in the address.
 const packaged = new URLSearchParams(location.search);
-for (const store of ['android', 'ios']) {
-  if (packaged.has(store)) storage.set(store, packaged.get(store)!);
+for (const platform of [keys.androidPackage, keys.iosPackage]) {
+  const version = packaged.get(platform);
+  if (version !== null) storage.set(platform, version);
 }
-// The device's store was emptied, but not its folders: the installer sets things right.
+// The browser has emptied the device's store, but not its folders: the installer sets things right.
 if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerServices();
 
-if (!people.number) open('number');
+if (!people.number) openSignInScreen('number');
 else if (storage.get(keys.signInMark) !== signedInMark) {
   storage.set(keys.signInMark, signedInMark);
   void logOut();
@@ -73,15 +75,15 @@ replaceDrawn(home!, () =>
 );
 mount(above!, () => {
   // Below a question nothing can be reached, by keyboard neither.
-  frames!.inert = home!.inert = view.askExit || view.leaving || asksToLeave() || ownership.elsewhere;
-  return html`${chrome()}${exitQuestion()}${leaveQuestion()}${ownership.elsewhere ? elsewhere() : ''}`;
+  frames!.inert = home!.inert = view.askExit || view.leaving || isAskingToLogOut() || ownership.elsewhere;
+  return html`${chrome()}${exitQuestion()}${logOutQuestion()}${ownership.elsewhere ? otherWindowQuestion() : ''}`;
 });
 
 window.addEventListener('unhandledrejection', ({ reason }) => {
   if (isFull(reason)) showError('This device has no space left. Please free some and try again.');
 });
 
-/** The person sees the screen first; what follows needs no eyes. */
+/** Everything that the first screen can do without. */
 function wakeDevice() {
   device.onBack(onBackKey);
   openDatabase();

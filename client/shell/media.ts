@@ -10,9 +10,9 @@ const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orve
 export async function prepareMediaFolders() {
   if (storage.get(keys.mediaIsCleared) !== '1') {
     storage.set(keys.mediaIsCleared, '1');
-    const left = (await names(mediaRoot)).length > 0;
-    // Not removed now: the next start tries again.
-    if (left) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
+    const hasOldFiles = (await names(mediaRoot)).length > 0;
+    // What could not be removed now is removed at the next start.
+    if (hasOldFiles) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
   await removeOldParts(mediaParts);

@@ -9,24 +9,25 @@ import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
+import { goToAccounts } from './ways-out.ts';
 
 export const state = store({
   /** Name of the open module; empty on the account list. */
   active: '',
-  /** Where "Switch" left, for the way back. */
+  /** The module that was open when the person went to the account list, for the way back. */
   left: '',
   /** The student is held back for dues, as the Activity page or the login said last. */
   owes: false,
   menu: true,
   icon: true,
-  /** What a page that turned the screen keeps free below the frames; else the menu decides. */
+  /** Pixels that a page has asked for below the frames when it turned the screen; else the menu's height is free. */
   below: undefined as number | undefined,
 });
-/** The person switched the menu off: only the person switches it on again. */
+/** The person has switched the menu off: no page brings it back. */
 let switchedOff = false;
 
-/** In a wide window the menu stands beside the frames. */
-const height = WEB ? 0 : 55;
+/** In the web edition the menu stands beside the frames, not below them. */
+const menuHeight = WEB ? 0 : 55;
 const frames = [
   ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
   { name: 'Setting', id: 'setting' },
@@ -48,8 +49,9 @@ export function attempt(act: () => unknown) {
   }
 }
 const tellPage = (name: string, what: string) => attempt(() => pageOf(name)?.[what]?.());
-/** What each frame was made with: even an empty one costs as much as a small page, so it comes when it is needed. */
-const begun: Record<string, string> = {};
+/** The address with which each frame is made. Even an empty frame costs as much as a small page: it has to be needed. */
+const firstAddresses: Record<string, string> = {};
+/** Frames that show a page. */
 const filled = new Set<string>();
 /**
  * Puts a page into a frame without a step in the window's history. Addresses are the shell's: the browser would take them
@@ -60,15 +62,15 @@ export function showPage(name: string, address: string) {
   const page = new URL(address, document.baseURI).href;
   const frame = frameOf(name);
   if (frame) return frame.contentWindow?.location.replace(page);
-  // It may be begun and not drawn yet.
-  begun[name] = page;
+  // The frame is made by the next drawing: nothing else may run before that.
+  firstAddresses[name] = page;
   drawNow();
 }
 export function blankPage(name: string) {
   if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
 export const blankFrames = () => filled.forEach(blankPage);
-/** At once and for good: a page that is only being left still runs, and would write again what Log Out clears. */
+/** Removes all pages at once: one that is only being left still runs, and would write again what Log Out clears. */
 export function endPages() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
@@ -109,26 +111,29 @@ const readDues = () => {
   return state.owes;
 };
 /**
- * A wide window has room for two: the institute's news stand beside whatever else is open, and beside them what there is
- * to do. Who is held back for dues has the one page alone.
+ * A wide window has room for two modules: the institute's news stand beside whatever else is open, and beside the news
+ * stands what there is to do. Whoever is held back for dues has the one page alone.
  */
-const beside = () =>
-  WEB && items[state.active] && !state.owes ? (state.active === 'Community' ? 'Activity' : 'Community') : undefined;
-export const checkMenu = (name: string) => state.active === name || beside() === name;
-/** In the small frame. */
-export const isBeside = (name: string) => beside() === name;
+function moduleBeside() {
+  if (!WEB || !menuEntries[state.active] || state.owes) return undefined;
+  return state.active === 'Community' ? 'Activity' : 'Community';
+}
+/** Whether a module is on view. */
+export const checkMenu = (name: string) => state.active === name || moduleBeside() === name;
+/** Whether a module stands in the small frame. */
+export const isBeside = (name: string) => moduleBeside() === name;
 /** The column's size: the app is as wide as a phone, whatever the window is. */
 export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
 
 /** Turns the screen: "l" for landscape, anything else for portrait, there with room below the frames. */
 export async function switchMode(mode: string, below = 0) {
-  // A window keeps its shape.
+  // A window on a desk can't be turned.
   if (WEB) return;
   device.lockOrientation(mode === 'l' ? 'landscape' : 'portrait');
-  // The window has its new size by then.
+  // A phone takes about so long to turn its screen.
   await wait(1000);
-  // Without a height the menu, which may be back by now, keeps its own.
+  // Without a height from the page the menu decides, which may be back by now.
   state.below = mode === 'l' ? 0 : below || undefined;
 }
 
@@ -148,22 +153,22 @@ export function showModules() {
   view.inModules = true;
 }
 
-/** The module that was on view in this window: a reload opens it again. */
+/** Under this name the window keeps the module on view: a reload opens it again. */
 export const lastModule = 'module';
-let leave = () => {};
+let tellModuleLeft = () => {};
 /** Settles when the person goes to another module. */
 export const leftModule = () =>
   new Promise<void>(done => {
-    leave = done;
+    tellModuleLeft = done;
   });
 export function openModule(name: string) {
-  if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
+  if (name === 'Setting') return WEB ? goToAccounts() : routeSwitch();
   if (readDues()) showError('Kindly pay your dues.');
   if (name === state.active) return tellPage(name, 'scrollPageTop');
   tellPage(state.active, 'unsetFrameFocus');
   state.active = state.owes ? 'Activity' : name;
   if (WEB) sessionStorage.setItem(lastModule, state.active);
-  leave();
+  tellModuleLeft();
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
@@ -172,10 +177,10 @@ export function openModule(name: string) {
 export function followDues() {
   const { active, owes } = state;
   if (readDues() && active && active !== 'Activity') openModule('Activity');
-  // The news stand beside it again.
+  // The dues are paid: the news come back beside the Activity page.
   if (WEB && owes && !state.owes) focusPage();
 }
-/** The page on view puts menu and icon as its own screen needs them. */
+/** Tells the pages on view that they are: each shows or hides menu and icon as its own screen needs them. */
 export function focusPage() {
   for (const { name } of frames) {
     if (checkMenu(name)) {
@@ -187,16 +192,16 @@ export function focusPage() {
   }
 }
 
-const items: Record<string, { caption: string; icon: IconName }> = {
+const menuEntries: Record<string, { caption: string; icon: IconName }> = {
   ...Object.fromEntries(modules.flatMap(({ name, frame }) => (frame ? [[name, frame]] : []))),
   Setting: { caption: 'Switch', icon: 'switch' },
 };
 
-let mounted = false;
+let areMounted = false;
 /** The frames come with the first account: the list is there sooner without them. */
 export function prepareFrames() {
-  if (mounted) return;
-  mounted = true;
+  if (areMounted) return;
+  areMounted = true;
   const place = document.getElementById('frames')!;
   mount(place, () => {
     place.className = view.inModules ? 'open' : '';
@@ -204,8 +209,8 @@ export function prepareFrames() {
   });
   // Pages that were installed separately may look for any of them.
   void wait(5000).then(() => {
-    for (const { name } of frames) begun[name] ??= 'about:blank';
-    // At once: a page that is shown next looks for its frame.
+    for (const { name } of frames) firstAddresses[name] ??= 'about:blank';
+    // Drawn at once: a page that is shown next looks for its frame.
     drawNow();
   });
 }
@@ -215,20 +220,20 @@ const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('down')}</button>
   <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
-    const { caption, icon: drawing } = items[name]!;
+    const { caption, icon: drawing } = menuEntries[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
       ${icon(drawing)}<span>${caption}</span></button>`;
   })}</nav>
-  ${frames.map(
-    ({
-      name,
-      id,
-    }) => html`<div class="frame ${state.active === name ? 'open' : ''} ${beside() === name ? 'beside' : ''}" ?inert=${!checkMenu(name)}
-      style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
-      ${
-        begun[name]
-          ? html`<iframe id=${id} title=${items[name]?.caption ?? name} src=${begun[name]}
-              allow="camera; microphone; geolocation; clipboard-write"></iframe>`
-          : ''
-      }</div>`,
-  )}`;
+  ${frames.map(moduleFrame)}`;
+
+function moduleFrame({ name, id }: (typeof frames)[number]) {
+  const look = `frame ${state.active === name ? 'open' : ''} ${isBeside(name) ? 'beside' : ''}`;
+  const below = state.below ?? (state.menu ? menuHeight : 0);
+  const address = firstAddresses[name];
+  return html`<div class=${look} ?inert=${!checkMenu(name)} style="height:calc(100dvh - ${below}px)">${
+    address
+      ? html`<iframe id=${id} title=${menuEntries[name]?.caption ?? name} src=${address}
+          allow="camera; microphone; geolocation; clipboard-write"></iframe>`
+      : ''
+  }</div>`;
+}

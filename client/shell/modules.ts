@@ -1,20 +1,20 @@
-/** What pages, frames, folders and push words are called outside. Everywhere else a module bears the name people use. */
+/** What each module's pages, frame, folder and push word are called, for whoever looks for them from outside. */
 import type { OrgType } from '../../contract/records.ts';
 import type { AlertPlace } from '../../contract/topics.ts';
 import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
-  /** Its name in the update service and in the shell's frame area. */
+  /** As the update service and the shell's frames call the module. */
   name: string;
-  /** Its folder under the data root. */
+  /** The folder under the data root. */
   folder: string;
-  /** Its start page for each kind of institute. */
+  /** The start page for each kind of institute. */
   pages: Record<OrgType, string>;
-  /** Its frame, what the menu shows for it, and the script that its pages start from. */
+  /** The frame, what the menu shows for it, and the script that the pages start from. */
   frame?: { id: string; caption: string; icon: IconName; script: string };
-  /** The push word that refreshes it, the function that does, and one that also leads to the news. */
+  /** The push word that announces news, the page's function that looks for them, and one that also shows them. */
   push?: { word: AlertPlace['word']; refresh: string; show?: string };
-  /** What it has depends on where people belong: looks for that anew when "places" comes. */
+  /** The page's function for the push word "places": somebody has moved, and what the module shows depends on that. */
   places?: string;
 }
 
@@ -50,7 +50,7 @@ export const modules: Module[] = [
     frame: { id: 'elearn', caption: 'Learn', icon: 'learn', script: 'learning/index.ts' },
     places: 'rfshPlaces',
   },
-  // Its pages have frames of their own; see `worksheets.ts`.
+  // The worksheets' pages have frames of their own; see `worksheets.ts`.
   { name: 'Worksheet', folder: 'tandrel', pages: { S: 'level', C: 'level' } },
 ];
 

@@ -6,21 +6,27 @@ import { push } from '../device/push.ts';
 import { refresh } from './accounts.ts';
 import type { CallRecord } from './database.ts';
 import { focusPage, openModule, pageOf } from './menu.ts';
-import { modules } from './modules.ts';
+import { type Module, modules } from './modules.ts';
 import { openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
 import { connection, endSession, isLeaving } from './server.ts';
 
-/** Has the modules look for what a push message announces, and show it if it was tapped. */
-function pass(word: PushWord, isTapped = false) {
-  // The account list names the places too, and from them follows what the device hears.
+/** The function of a module's page that looks for what a push message announces, and shows it if it was tapped. */
+function callbackOf({ push, places }: Module, word: PushWord, isTapped: boolean) {
+  if (word === 'places') return places;
+  if (push?.word !== word) return undefined;
+  return (isTapped && push.show) || push.refresh;
+}
+function passOn(word: PushWord, isTapped = false) {
+  // The account list names people's places too, and the device's push topics follow from it.
   if (word === 'places') void refresh(true);
-  for (const { name, push, places } of modules) {
-    const success = word === 'places' ? places : push?.word === word && ((isTapped && push.show) || push.refresh);
-    if (success) (pageOf(name)?.callQueue as unknown as CallRecord[] | undefined)?.push({ success, param: [] });
+  for (const module of modules) {
+    const success = callbackOf(module, word, isTapped);
+    if (success) (pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined)?.push({ success, param: [] });
   }
 }
 
+/** Opens the account and the module of a notification that was tapped. */
 async function openNews({ account: id, word }: AlertPlace) {
   const account = listedAccounts().find(account => account.id === id);
   const module = modules.find(({ push }) => push?.word === word);
@@ -28,19 +34,21 @@ async function openNews({ account: id, word }: AlertPlace) {
   await openAccount(account);
   if (opened.account?.id !== id) return;
   openModule(module.name);
-  pass(word, true);
+  passOn(word, true);
 }
 
 export function followServer() {
-  push.onMessage(pass);
+  push.onMessage(passOn);
   alerts.onTap(openNews);
-  // What came meanwhile is on view now.
-  device.onPause(paused => paused || focusPage());
-  connection.onChange(online => {
-    // Its heading says so.
+  // Back in the app, people see what came meanwhile: the notifications for it can go.
+  device.onPause(isPaused => {
+    if (!isPaused) focusPage();
+  });
+  connection.onChange(isOnline => {
+    // The page on view has to show or hide "Offline".
     focusPage();
-    if (online && isLeaving()) endSession();
-    else if (online) void signInAgain();
+    if (isOnline && isLeaving()) endSession();
+    else if (isOnline) void signInAgain();
   });
   if (isLeaving()) endSession();
 }

@@ -51,17 +51,17 @@ function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
 }
 
 type Login = 'signed in' | 'offline' | 'refused';
-/** Who asks again while an account is being opened hears the same answer. */
-let asked: { id: string; answer: Promise<Login> } | undefined;
+/** The account that is being opened at its server: who opens it a second time waits for the same answer. */
+let signingIn: { id: string; answer: Promise<Login> } | undefined;
 function signIn(account: Account) {
-  if (asked?.id === account.id) return asked.answer;
+  if (signingIn?.id === account.id) return signingIn.answer;
   recordServers(account);
-  const own = { id: account.id, answer: askServer(account) };
-  asked = own;
-  void own.answer.finally(() => {
-    if (asked === own) asked = undefined;
+  const current = { id: account.id, answer: askServer(account) };
+  signingIn = current;
+  void current.answer.finally(() => {
+    if (signingIn === current) signingIn = undefined;
   });
-  return own.answer;
+  return current.answer;
 }
 async function askServer(account: Account): Promise<Login> {
   try {
@@ -77,62 +77,72 @@ async function askServer(account: Account): Promise<Login> {
 
 /** Closes what was open. Pages that serve a person, not an account, upload as the student. */
 export async function lendLogin(student: Account | undefined) {
-  latest++;
+  openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
   if (student) await signIn(student);
 }
 
-/** What pages know of the account since they were loaded. */
-const known = ['id', 'firstName', 'lastName', 'class', 'className', 'section', 'sectionName', 'access'] as const;
-/** After a move, at the turn of the year, or with other rights they are loaded anew. */
-const isOpen = (account: Account) => known.every(name => opened.account?.[name] === account[name]);
-let latest = 0;
-/** Another number after each time that an account was opened or closed. */
-export const opening = () => latest;
+/** Pages read these once, when they are loaded. */
+const fieldsThatPagesUse = [
+  'id',
+  'firstName',
+  'lastName',
+  'class',
+  'className',
+  'section',
+  'sectionName',
+  'access',
+] as const;
+/** False also after a move, at the turn of the year, or with other rights: then the pages have to be loaded anew. */
+const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.account?.[name] === account[name]);
+/** Counts how often an account was opened or closed: whoever has waited can tell whether that happened meanwhile. */
+let openingNumber = 0;
+export const opening = () => openingNumber;
 export async function openAccount(account: Account) {
   if (isOpen(account)) {
-    latest++;
+    openingNumber++;
     showModules();
     menu.active = menu.left || 'Community';
     return focusPage();
   }
-  const turn = ++latest;
+  const ownNumber = ++openingNumber;
   startOperation();
   prepareFrames();
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
-  // A site's pages come meanwhile. What they ask too early waits until the account is open.
-  const early = WEB && isSiteOf(account);
-  if (early) void enter(account, true);
+  // At a site the pages are loaded meanwhile. What they ask too early waits until the account is open.
+  const isEntered = WEB && isSiteOf(account);
+  if (isEntered) void enter(account, true);
   const login = await answer;
   // Another row was tapped meanwhile: the last tap wins.
-  if (turn !== latest) return;
+  if (ownNumber !== openingNumber) return;
   endOperation();
   // Without a network an account that was open here before shows what the device kept of it.
   if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {
-    if (!early) return enter(account, login === 'signed in');
-    // Nothing stands on the first page yet: what it asks waits for the same answer.
+    if (!isEntered) return enter(account, login === 'signed in');
+    // The first page is still empty: only now it is known whether the student is held back.
     noteDues(true);
     return followDues();
   }
   opened.marked = '';
-  if (early) closeAccount();
+  if (isEntered) closeAccount();
   showError(
     login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
   );
 }
 function closeAccount() {
-  latest++;
+  openingNumber++;
   opened.account = undefined;
   view.inModules = false;
   blankFrames();
 }
 
-const before = () => storage.read<string[]>(keys.openedAccounts) ?? [];
-const wasOpened = ({ id }: Account) => before().includes(id);
-/** Log Out forgets that accounts were open here: else the server has signed somebody out. */
-export const isSignedOut = () => before().length > 0;
+/** The ids of accounts whose pages have kept something on this device. */
+const openedHere = () => storage.read<string[]>(keys.openedAccounts) ?? [];
+const wasOpened = ({ id }: Account) => openedHere().includes(id);
+/** Whether the server has ended the session: after a Log Out no opened accounts are remembered. */
+export const isSignedOut = () => openedHere().length > 0;
 
 /** Where every page that is loaded next finds its servers, also one that serves a person and no account. */
 function recordServers({ fileServer, boxServer }: Account) {
@@ -140,7 +150,7 @@ function recordServers({ fileServer, boxServer }: Account) {
   storage.set(keys.boxServer, boxServer);
 }
 /** Where module pages look for the account that they serve. */
-function record(account: Account) {
+function recordAccount(account: Account) {
   recordServers(account);
   storage.set(keys.firstName, (account.firstName ?? '').toLowerCase());
   storage.set(keys.lastName, (account.lastName ?? '').toLowerCase());
@@ -154,32 +164,35 @@ let firstIsReady = () => {};
 let firstIsFilled = () => {};
 /** A module page has drawn its first screen. */
 export function pageReady(frame: string) {
-  if (frame === first.frame?.id) firstIsReady();
+  if (frame === firstModule.frame?.id) firstIsReady();
 }
-/** It shows what the server has, or has none of it to show. At a desk the database and the other modules wait for that. */
+/**
+ * A module page shows what the server has, or has nothing of it to show. At a desk the database and the other modules wait
+ * until the first page has come so far.
+ */
 export function pageFilled(frame: string) {
-  if (frame === first.frame?.id) firstIsFilled();
+  if (frame === firstModule.frame?.id) firstIsFilled();
 }
 /** The module that an account opens with. Who is held back has the Activity page alone. */
-function firstModule() {
+function chooseFirstModule() {
   const named = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
   if (opened.owes) return named('Activity')!;
   return (WEB && named(sessionStorage.getItem(lastModule))) || named('Community')!;
 }
-let first = firstModule();
+let firstModule = chooseFirstModule();
 
-/** Without a login the Activity page knows better: it has kept what the last one said. */
+/** Offline nothing is noted: the Activity page has kept what the server said last. */
 function noteDues(signedIn: boolean) {
   if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
   else storage.remove(keys.isLetIn);
 }
 
 async function enter(account: Account, signedIn: boolean) {
-  record(account);
+  recordAccount(account);
   if (WEB && goToSite(account)) return;
-  storage.write(keys.openedAccounts, [...new Set([...before(), account.id])]);
+  storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
   noteDues(signedIn);
-  first = firstModule();
+  firstModule = chooseFirstModule();
   const person = personOf(account);
   if (person) {
     const firstName = storage.get(keys.firstName) ?? '';
@@ -198,24 +211,24 @@ async function enter(account: Account, signedIn: boolean) {
   // The page's address says whose it is, so that the server can tell a late call from a new one.
   const load = ({ name, folder, pages }: Module) => {
     // Another window may have opened another account since.
-    if (WEB) record(account);
+    if (WEB) recordAccount(account);
     showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
-  // Whoever taps the same row again still wants all of it.
+  // By the account and not by the tap: whoever taps the same row again still wants all modules.
   const isLeft = () => opened.account?.id !== account.id;
   // All pages share one thread: the first is there in half the time when the others follow it.
   if (WEB) {
-    // On view from the start, it asks for its news at once.
+    // A page that is on view from the start asks for its news at once.
     showFirst();
-    load(first);
+    load(firstModule);
     await Promise.race([filled, leftModule(), wait(2000)]);
     if (isLeft()) return;
-    // On a shared computer nothing lies in it that a first screen would wait for.
+    // On a shared computer the database is empty: no first screen has to wait for it.
     openDatabase();
   } else {
     switchCover('ov');
     holdCover(true);
-    load(first);
+    load(firstModule);
     await Promise.race([ready, wait(2000)]);
     holdCover(false);
     switchCover('none');
@@ -223,18 +236,18 @@ async function enter(account: Account, signedIn: boolean) {
     showFirst();
   }
   for (const module of modules) {
-    if (module.frame && module !== first) load(module);
+    if (module.frame && module !== firstModule) load(module);
   }
 }
 function showFirst() {
   showModules();
-  openModule(first.name);
+  openModule(firstModule.name);
 }
 
 /** Back on the network, or back from another window, whose account may have taken this one's place. */
 export async function signInAgain() {
   const { account } = opened;
   if (!account || view.leaving) return;
-  record(account);
+  recordAccount(account);
   opened.signedIn = (await signIn(account)) === 'signed in';
 }

@@ -11,8 +11,9 @@ import { store } from '../kit/draw.ts';
 import { saveRows } from './tables.ts';
 import { followAccounts } from './topics.ts';
 
-const nothingSaid: Deployment = { edition: '', help: { phones: [], mail: '', place: '' }, store: '', trial: null };
-export const deployment = store(readDeployment() ?? nothingSaid);
+/** Until the server has said something of itself. */
+const emptyDeployment: Deployment = { edition: '', help: { phones: [], mail: '', place: '' }, store: '', trial: null };
+export const deployment = store(readDeployment() ?? emptyDeployment);
 export async function followDeployment() {
   const { edition } = deployment;
   Object.assign(deployment, await fetchDeployment(window.OVConfig.account));
@@ -28,15 +29,15 @@ export const people = store({
 });
 
 /** Every road of sign-in and every refresh ends here. Answers false when the reply has nobody to show. */
-export function acceptPerson({ people: sent, accounts: theirs, fileServer }: SignedIn): boolean {
+export function acceptPerson({ people: sent, accounts: sentAccounts, fileServer }: SignedIn): boolean {
   const number = sent?.[0]?.phone;
   if (!sent || !number) return false;
   people.users = [...people.users.filter(({ phone }) => phone !== number), ...sent];
   keepPeople(people.users);
   saveRows(users, sent);
   // A missing list says nothing; an empty one says that no account is left.
-  if (theirs) {
-    const accounts = theirs.map(one => ({ ...one, fileServer: one.fileServer ?? fileServer ?? null }));
+  if (sentAccounts) {
+    const accounts = sentAccounts.map(one => ({ ...one, fileServer: one.fileServer ?? fileServer ?? null }));
     people.accounts = [...people.accounts.filter(({ phone }) => phone !== number), ...accounts];
     keepAccounts(people.accounts);
     saveRows(accountTable, accounts);

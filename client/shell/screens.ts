@@ -21,16 +21,16 @@ export const back: Partial<Record<ScreenName, ScreenName>> = {
   contact: 'accounts',
 };
 
-let stay = new AbortController();
+let untilBack = new AbortController();
 /** Aborted when the person goes back: an answer that comes later must not lead them on again. */
-export const staying = () => stay.signal;
+export const staying = () => untilBack.signal;
 
 /** Follows the back control of the screen, when it has one. */
 export function goBack(): boolean {
   const to = back[view.screen];
   if (!to) return false;
-  stay.abort();
-  stay = new AbortController();
+  untilBack.abort();
+  untilBack = new AbortController();
   show(to);
   return true;
 }

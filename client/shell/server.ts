@@ -1,6 +1,7 @@
 /** The shell's calls to the accounts service. */
 import { appLoginService } from '../../contract/services/login.ts';
 import { createConnection } from '../device/connection.ts';
+import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { connect } from '../remote/client.ts';
@@ -13,6 +14,15 @@ export const accountsService = connect(
   appLoginService,
   createRemote(window.OVConfig.account, policies.shell, chrome, connection),
 );
+
+/**
+ * What `signIn` is given to fetch the people and accounts of a number, `person`, that was proved on this device. A PIN that
+ * comes along is the new one. The server reads no token: this word stands in its place.
+ */
+export function signInArguments(person: string, pin: string | null = null) {
+  const { uuid, model } = device.info;
+  return { person, uuid, model, token: 'token', pin };
+}
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
@@ -29,7 +39,7 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Settles when nobody is being logged out: who signs in meanwhile would be logged out too. */
+/** Settles once the server has heard of the last Log Out: who signs in before that would be logged out too. */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server; without a network, as soon as there is one again. */
 export function endSession() {

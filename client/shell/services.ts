@@ -15,7 +15,7 @@ import { connection } from './server.ts';
 import { getVersion } from './version.ts';
 import { worksheetServices } from './worksheets.ts';
 
-/** Lists are copied, also those in lists; everything else is shared. */
+/** Copies a list, and the lists in it; everything else is shared. */
 const getArray = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) ? getArray(item) : item));
 /** Calls a function of another frame's page by its name. */
@@ -23,7 +23,7 @@ function routeIframeCall(id: string, success: string, param: unknown[]) {
   const frame = document.getElementById(id) as HTMLIFrameElement | null;
   (frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined)?.callQueue?.push({ success, param });
 }
-const nothing = () => {};
+const doNothing = () => {};
 
 let reopening: Promise<boolean> | undefined;
 /**
@@ -68,13 +68,13 @@ const services = {
   isBeside: menu.isBeside,
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
-  // A site is left by its own menu: Escape closes what is open there, and no more.
-  routeSwitch: WEB ? nothing : menu.routeSwitch,
+  // Pages call it when back finds nothing to close. A site is left by its own menu, and not by Escape.
+  routeSwitch: WEB ? doNothing : menu.routeSwitch,
   reopen,
   switchMode: menu.switchMode,
   // The menu marks no home screens; pages of their own still say when they show theirs.
-  dispHome: nothing,
-  hideHome: nothing,
+  dispHome: doNothing,
+  hideHome: doNothing,
   routeIframeCall,
   getArray,
   clickRfrshUser: () => {

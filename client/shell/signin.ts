@@ -12,16 +12,16 @@ import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { showError } from './chrome.ts';
-import { keypad, stay } from './keypad.ts';
+import { keepCursor, keypad } from './keypad.ts';
 import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
-import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } from './server.ts';
+import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd, signInArguments } from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
-const resendAfter = 90;
-const timeOf = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
-/** Written once a one-time password was right; older sign-ins are ended once. */
+const resendAfterSeconds = 90;
+const timeText = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
+/** Stored once a one-time password was right. A device without it has signed in with an older app, and does so anew. */
 export const signedInMark = '19062019';
 
 interface Target {
@@ -29,11 +29,12 @@ interface Target {
   id: string;
 }
 const state = store({
-  /** As it is typed, and as it passed Continue. */
+  /** The number as it is typed, and as it was when Continue was tapped. */
   typed: '',
   number: '',
-  /** No institute has this one. */
+  /** A number that no institute has. */
   unknown: undefined as string | undefined,
+  /** The digits of a PIN or one-time password, and those that were sent last. */
   code: '',
   sent: '',
   firstName: '',
@@ -42,15 +43,16 @@ const state = store({
   misnamed: false,
   targets: [] as Target[],
   target: undefined as Target | undefined,
-  /** How many digits the one-time password has, and when it came, where the one of before is still good. */
+  /** How many digits the one-time password has. */
   digits: 4,
+  /** When an earlier password was sent that is still good: no new one comes. */
   before: undefined as Date | undefined,
   /** Seconds until the password can be sent again. */
   seconds: 0,
   /** The id of the number, from this device's memory or from the last right password. */
   person: '',
-  next: 'YN' as NextStep,
-  /** The demo's messages, where this server shows them. */
+  next: 'pin' as NextStep,
+  /** The address of the page that shows the demo's messages, where the server has one. */
   outbox: '',
 });
 
@@ -59,7 +61,7 @@ function rememberNumber(number: string, person: string) {
   keepNumbers([...others, { phone: number, person }]);
 }
 
-export function open(screen: ScreenName) {
+export function openSignInScreen(screen: ScreenName) {
   Object.assign(state, { code: '', sent: '' });
   show(screen);
 }
@@ -75,7 +77,7 @@ async function enterNumber() {
   const known = readNumbers().find(({ phone }) => phone === number);
   if (!known) return chooseTarget();
   state.person = known.person;
-  open('pin');
+  openSignInScreen('pin');
 }
 
 /** Sends the password to the number itself, or lets the person choose where else. */
@@ -97,10 +99,10 @@ async function chooseTarget() {
   const [only, another] = state.targets;
   back.otp = another ? 'target' : 'number';
   if (only && !another) return sendOtp(only);
-  open('target');
+  openSignInScreen('target');
 }
 
-/** In the demo nobody's phone rings. */
+/** In the demo no SMS reaches a phone: the screen leads to the page that shows them. */
 async function findOutbox() {
   const address = `${window.OVConfig.account}/outbox`;
   const answer = await fetch(address, { method: 'HEAD' }).catch(() => undefined);
@@ -114,19 +116,18 @@ async function sendOtp(target: Target) {
   if (!reply) return;
   if (reply.code !== loginCode.ok) return showError('The password could not be sent. Please try again later.');
   Object.assign(state, { digits: reply.digits ?? 4, before: reply.before });
-  open('otp');
+  openSignInScreen('otp');
   void findOutbox();
   clearInterval(countdown);
-  state.seconds = resendAfter;
+  state.seconds = resendAfterSeconds;
   countdown = setInterval(() => {
     state.seconds--;
     if (state.seconds <= 0) clearInterval(countdown);
   }, 1000);
 }
 
-const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.';
 async function enterOtp() {
-  // One of four digits may still be good when a longer one is on its way.
+  // Not compared with `digits`: a password of four may still be good when a longer one is on its way.
   if (state.code.length < 4) return;
   const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.code });
   if (!reply) return;
@@ -137,14 +138,15 @@ async function enterOtp() {
   storage.set(keys.signInMark, signedInMark);
   state.person = reply.person;
   state.next = reply.next;
-  open('newPin');
+  openSignInScreen('newPin');
 }
 
 async function enterPin() {
   if (state.code.length < 4) return;
   const reply = await ask(accounts.checkPin, { person: state.person, pin: state.code });
   if (!reply) return;
-  if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
+  if (reply.code === loginCode.tooManyTries)
+    return showError('Too many tries. Please use "Forgot ?" or try again later.');
   if (reply.code === loginCode.noPin) {
     showError('Please create your PIN first.');
     return chooseTarget();
@@ -153,10 +155,9 @@ async function enterPin() {
   await finish(null);
 }
 
-const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
 /** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
 async function finish(pin: string | null) {
-  const reply = await ask(accounts.signIn, { person: state.person, ...device1(), token: 'token', pin });
+  const reply = await ask(accounts.signIn, signInArguments(state.person, pin));
   if (reply) enter(reply);
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
@@ -165,12 +166,12 @@ function enter(reply: Parameters<typeof acceptPerson>[0]) {
     return location.reload();
   }
   showError('Your accounts could not be opened. Please sign in again.');
-  open('number');
+  openSignInScreen('number');
 }
 
 async function setPin() {
   if (state.code.length < 4) return;
-  if (state.next !== 'NN') return finish(state.code);
+  if (state.next !== 'namesAndPin') return finish(state.code);
   const firstName = state.firstName.trim();
   const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) {
@@ -179,14 +180,9 @@ async function setPin() {
     await drawn();
     return document.querySelector<HTMLElement>('#signin [aria-invalid="true"]')?.focus();
   }
-  const reply = await ask(accounts.register, {
-    person: state.person,
-    firstName,
-    lastName,
-    ...device1(),
-    token: null,
-    pin: state.code,
-  });
+  const { uuid, model } = device.info;
+  const { person, code: pin } = state;
+  const reply = await ask(accounts.register, { person, firstName, lastName, uuid, model, token: null, pin });
   if (reply) enter(reply);
 }
 
@@ -202,13 +198,13 @@ const codePad = (label: string, hidden = false, length = 4) =>
     },
   });
 
-/** While a call is open, a second tap does nothing. */
-let busy = false;
+let isWorking = false;
+/** While a call is on its way, a second tap does nothing. */
 async function once(work: () => Promise<unknown>) {
-  if (busy) return;
-  busy = true;
+  if (isWorking) return;
+  isWorking = true;
   await work().finally(() => {
-    busy = false;
+    isWorking = false;
   });
 }
 
@@ -233,7 +229,7 @@ function page(
         ${beside ?? html`<span class="side"></span>`}
       </header>
       <div class="scroll signin">${content}
-        ${go ? html`<button class="main" @pointerdown=${stay}>Continue</button>` : ''}
+        ${go ? html`<button class="main" @pointerdown=${keepCursor}>Continue</button>` : ''}
       </div>
     </form>`;
 }
@@ -274,7 +270,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     page(
       'Enter OTP',
       enterOtp,
-      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeOf(state.before)}` : ''}</p>
+      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeText(state.before)}` : ''}</p>
         ${state.before ? html`<p>Please enter the ${state.digits} digits of that message. They are still good.</p>` : ''}
         ${
           state.outbox
@@ -299,7 +295,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       setPin,
       html`
         ${
-          state.next === 'NN'
+          state.next === 'namesAndPin'
             ? html`${nameField('First Name', state.firstName, name => {
                 state.firstName = name;
               })}
@@ -309,7 +305,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
             : ''
         }
         <p>PIN</p>${codePad('PIN')}`,
-      state.next === 'YY'
+      state.next === 'optionalPin'
         ? html`<button type="button" class="word" @click=${() => once(() => finish(null))}>Skip</button>`
         : undefined,
     ),

@@ -3,7 +3,7 @@ import type { Table } from '../../contract/tables.ts';
 import { runOwn } from './database.ts';
 
 /**
- * Replaces what a table holds. Mostly that is what it holds already: then nothing is written, because the pages that load
+ * Replaces the rows of a table. Mostly they are the same as before: then nothing is written, because the pages that load
  * meanwhile wait for the database.
  */
 export function saveRows<C extends string>(
@@ -12,11 +12,12 @@ export function saveRows<C extends string>(
 ) {
   const fields = Object.keys(columns) as C[];
   const rows = records.map(record => fields.map(field => record[field] ?? null));
-  const names = Object.values<string>(columns).join(', ');
   const values = [JSON.stringify(rows)];
+  const names = Object.values<string>(columns).join(', ');
+  const rowsAsTextSql = `SELECT json_group_array(json_array(${names})) FROM ${name}`;
   void runOwn([
     { sql: create },
-    { sql: `DELETE FROM ${name} WHERE (SELECT json_group_array(json_array(${names})) FROM ${name}) <> ?`, values },
+    { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },
     {
       sql: `INSERT INTO ${name}(${names}) SELECT ${fields.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
         WHERE NOT EXISTS (SELECT 1 FROM ${name})`,

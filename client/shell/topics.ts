@@ -8,7 +8,7 @@ import { storage } from '../device/storage.ts';
 
 const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
 
-/** Computed afresh each time: topics of an account that is gone go with it. */
+/** Subscribes to the topics of these accounts, and of no others: those of an account that is gone end with it. */
 export function followAccounts(accounts: readonly Account[]) {
   const topics = topicsOfAll(accounts, window.OVConfig.topicPrfx);
   const before = storage.read<string[]>(keys.topics) ?? [];
@@ -18,18 +18,21 @@ export function followAccounts(accounts: readonly Account[]) {
   alerts.begin();
 }
 
-/** At log-out everything goes but the topic of everybody. */
+/** At Log Out only the topic of everybody stays. */
 export function forgetTopics() {
   void alerts.end().catch(console.error);
   const topics = storage.read<string[]>(keys.topics);
   if (!topics) return;
   const own = topics.filter(topic => topic !== everybody());
   push.unsubscribe(own);
-  if (WEB) tellOthers(own);
+  if (WEB) unsubscribeOtherPages(own);
   storage.remove(keys.topics);
 }
-/** Other pages of the same domain may have registered this browser for push messages: those of the person end as well. */
-function tellOthers(topics: readonly string[]) {
+/**
+ * Other pages of the same domain may have registered this browser with a push service: without this the next person at the
+ * computer would get the messages of the last.
+ */
+function unsubscribeOtherPages(topics: readonly string[]) {
   window.setCookie('rmtopics', '1', 365);
   const token = window.getCookie('fbtoken').replaceAll('"', '');
   if (!token || !topics.length) return;

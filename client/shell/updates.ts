@@ -9,38 +9,38 @@ import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
 import { accountsService, quietly } from './server.ts';
 
-interface Row {
+interface ModuleRow {
   org: OrgType;
   name: string;
   path: string;
   file: string;
-  /** Stamp of the installed archive. */
+  /** The stamp of the installed archive. */
   timestamp: string;
-  /** "1": another row with the same folder is the one that is updated. */
+  /** "1" in the rows of coaching institutes: schools have the same folder, and that row is updated. */
   ignore?: '1';
 }
 
-/** The module table as it is stored; stamps that were there before hold. */
-export function moduleTable(): Row[] {
-  const installed = storage.get(keys.installedStamp) ?? '0';
-  const before = storage.read<{ settings: Row[] }>(keys.moduleTable)?.settings ?? [];
+/** The module table as it is stored: with the stamps of before, or that of the installed app. */
+export function moduleTable(): ModuleRow[] {
+  const installedStamp = storage.get(keys.installedStamp) ?? '0';
+  const before = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
   return (['S', 'C'] as const).flatMap(org =>
     modules.map(
-      ({ name, folder, pages }): Row => ({
+      ({ name, folder, pages }): ModuleRow => ({
         org,
         name,
         path: folder,
         file: pages[org],
-        timestamp: before.find(row => row.name === name)?.timestamp ?? installed,
+        timestamp: before.find(row => row.name === name)?.timestamp ?? installedStamp,
         ...(org === 'C' && { ignore: '1' }),
       }),
     ),
   );
 }
 
-/** How much of new worksheets has come; the tile says so. */
+/** How much of new worksheets has come, for the account list's tile. */
 export const download = store({ worksheets: '' });
-const tellPart = (part: number) => {
+const showPart = (part: number) => {
   download.worksheets = `${Math.ceil(part * 100)}% done`;
 };
 /** Worksheets can be played once their module is on the device. */
@@ -54,7 +54,7 @@ export async function updateModules() {
   const settings = moduleTable();
   const save = () => storage.write(keys.moduleTable, { settings });
   save();
-  async function update(row: Row) {
+  async function update(row: ModuleRow) {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
       timeout: 30_000,
     });
@@ -62,23 +62,25 @@ export async function updateModules() {
     if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) return;
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
-      const isTold = row.name === 'Worksheet';
-      if (isTold) tellPart(0);
+      // The other archives are small: nobody sees them come.
+      const isShown = row.name === 'Worksheet';
+      if (isShown) showPart(0);
       await installArchive({
         url: server + archive,
         publicKey,
         module: row.path,
-        ...(isTold && { progress: tellPart }),
+        ...(isShown && { progress: showPart }),
       });
     } catch (error) {
       // One bad archive stops no other; the next start tries again.
       console.error(`${row.name} was not updated:`, error);
       return;
     } finally {
-      if (download.worksheets)
+      if (download.worksheets) {
         setTimeout(() => {
           download.worksheets = '';
         }, 1000);
+      }
     }
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
     for (const other of settings) {
@@ -86,17 +88,17 @@ export async function updateModules() {
     }
     save();
     await allowWorksheets();
-    void tell(row.name);
+    void announce(row.name);
   }
   const updated: string[] = [];
-  /** All are told in one, unless some take much longer than the others. */
-  async function tell(name: string) {
+  /** One message names all updated modules, unless some take much longer than the others. */
+  async function announce(name: string) {
     const count = updated.push(name);
     await Promise.race([all, wait(10_000)]);
     if (updated.length === count)
       showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
-  // Side by side: one that hangs holds up no other.
+  // All at the same time: an archive that hangs holds up no other.
   const all = Promise.all(settings.filter(row => !row.ignore).map(update));
   await all;
 }

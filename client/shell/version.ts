@@ -1,16 +1,16 @@
 /** What a page adds to the address of a file that it loads later, so that the browser keeps it until it changes. */
 
-/** Of a file that the build did not know: it is fetched anew each time. */
-function getCurVerTime() {
+/** For a file that the build did not know: with the time in its address it is fetched anew. */
+function timeStamp() {
   const now = new Date();
   const two = (number: number) => String(number).padStart(2, '0');
   const day = [now.getFullYear() % 100, now.getMonth() + 1, now.getDate()].map(two).join('');
   return `${day}_${now.getHours()}${now.getMinutes()}${now.getSeconds()}`;
 }
-/** A key is a file's kind and name, as "js-gallery". */
-function getVer(key: string) {
+/** `key`: the file's kind and name, as "js-gallery". */
+function stampOf(key: string) {
   if (!STAMPS[key]) console.log(`Missing file - ${key}`);
-  return STAMPS[key] ?? getCurVerTime();
+  return STAMPS[key] ?? timeStamp();
 }
-/** The installed app changes as a whole. */
-export const getVersion = (key: string) => (WEB ? `?ver=${getVer(key)}` : '');
+/** Empty in the installed app, whose files change all together. */
+export const getVersion = (key: string) => (WEB ? `?ver=${stampOf(key)}` : '');

@@ -9,15 +9,16 @@ import { onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import { documentView } from './documents.ts';
-import { asksToLeave, leave, leaveQuestion, logOut } from './leaving.ts';
+import { askToLogOut, isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { followServer } from './news.ts';
 import { openAccount, signInAgain } from './open-account.ts';
 import { followDeployment, people } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { offerServices } from './services.ts';
-import { open, signInScreens } from './signin.ts';
+import { openSignInScreen, signInScreens } from './signin.ts';
 import { forgetSite, isNewBuild, isSite, ownAccount, watchSession } from './sites.ts';
+import { goToAccounts } from './ways-out.ts';
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
@@ -34,7 +35,7 @@ function showSignIn() {
     view.screen = 'accounts';
     watchSession();
     void refresh(true);
-  } else open('number');
+  } else openSignInScreen('number');
   mount(home!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();
 }
@@ -45,15 +46,15 @@ async function showSite() {
     document.title = `${account.organisationName} – Orvellium`;
     watchSession();
     device.onBack(onBackKey);
-    // What the window itself opens goes by the account that was opened last.
+    // Another window may have opened another account since, and files are fetched for the one that was opened last.
     window.addEventListener('focus', () => {
       void signInAgain();
     });
     await openAccount(account);
   }
   if (view.inModules) return;
-  // The list says why, and has the accounts as they are now.
-  if (await connection.check()) return window.cmnLogOut();
+  // The account could not be opened: the list says why, and has the accounts as they are now.
+  if (await connection.check()) return goToAccounts();
   showError('No internet connection.');
   connection.onChange(() => location.reload());
 }
@@ -62,17 +63,17 @@ offerServices();
 const leaveLink = (covered: boolean) =>
   html`<a class="log-out" href="/logout" ?inert=${covered} @click=${(event: Event) => {
     event.preventDefault();
-    void leave();
+    void askToLogOut();
   }}>${icon('logout')}<span>Log Out</span></a>`;
 mount(above!, () => {
   const document = documentView();
   // Below a question, or a file, nothing can be reached, by keyboard neither.
-  const isCovered = !!document || asksToLeave();
+  const isCovered = !!document || isAskingToLogOut();
   frames!.inert = home!.inert = isCovered;
-  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${leaveQuestion()}`;
+  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${logOutQuestion()}`;
 });
-if (location.pathname === '/logout') void leave();
-// Everybody signs in once more; what was not sent goes out then.
+if (location.pathname === '/logout') void askToLogOut();
+// Without forgetting: what was not sent goes out after the next sign-in.
 else if (isNewBuild() && people.number) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();

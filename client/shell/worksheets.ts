@@ -5,66 +5,66 @@
  */
 import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
-import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { appRoot, lendLogin, opening } from './open-account.ts';
+import { lendLogin, opening } from './open-account.ts';
 import { deployment, people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
+import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts';
 
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
 const host = {
   /** The page that was asked for last; it may still be on its way. */
   open: '' as Frame | '',
-  /** The worksheet is homework: it leads back to the chat. */
+  /** The worksheet is homework, and leads back to the chat. */
   assigned: false,
   cover: '',
+  /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
-  /** Just begun anew: the end of the round before comes too late. */
-  fresh: 0,
+  /** How often the worksheet was begun anew just now: pages may still report the end of an earlier round. */
+  restarts: 0,
 };
-const root = () => `${appRoot()}tandrel/`;
-const anew = () => `?v=${Math.random()}`;
+const withoutCache = () => `?v=${Math.random()}`;
 
-/** A page that came, and then never says that it is ready, is none. */
-const patience = 10_000;
+/** The address that a cover waits for. */
+let awaitedAddress = '';
+/** So long a page that has come may take to say that it is ready: else it is broken. */
+const pageLoadMs = 10_000;
 async function load(frame: Frame, address: string, cover: string) {
   host.open = frame;
   switchCover(cover);
   menu.showPage(frame, address);
-  latest = address;
-  // Slow phones take as long as they need for it; back gives it up.
+  awaitedAddress = address;
+  // On a slow line that takes as long as it has to: whoever does not want to wait goes back.
   await new Promise(done => menu.frameOf(frame)?.addEventListener('load', done, { once: true }));
-  await wait(patience);
-  if (latest !== address) return;
+  await wait(pageLoadMs);
+  if (awaitedAddress !== address) return;
   showError('This worksheet could not be opened.');
   stopLoading();
 }
-/** The address that a cover waits for. */
-let latest = '';
 /** Back to the page before the one that is on its way; false when there is none. */
 export function stopLoading() {
-  if (!latest) return false;
+  if (!awaitedAddress) return false;
   if (host.assigned || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
   else if (host.open === 'WsSubject') showLevel();
   else closeWorkSheet();
   return true;
 }
 function reveal(frame: Frame) {
-  latest = '';
+  awaitedAddress = '';
   menu.state.active = frame;
   view.inModules = true;
   menu.hideMenu();
   menu.hideMenuIcn();
   focusPage();
 }
-/** The keys go to the page on view, too: one that was left must not hear them. */
+/** The keyboard's focus follows: a page that was left would still hear the keys. */
 function focusPage() {
   menu.focusPage();
   void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
@@ -75,10 +75,10 @@ const blank = (...names: Frame[]) => {
   for (const name of names) menu.blankPage(name);
 };
 
-/** Staff have worksheets; of students the institute decides. */
+/** Opens the worksheets' menu: for staff always, for students if their institute has worksheets. */
 export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
-  const before = opening();
+  const openingBefore = opening();
   const students = accounts.filter(({ role }) => role === 'S');
   const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrial(deployment.trial, people.number);
   if (!isFree && students.length === accounts.length) {
@@ -88,17 +88,17 @@ export async function openWorksheets(accounts: readonly Account[]) {
     if (reply.code > 0) return showError('Oops!! Please try again!');
     if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
-  // Meanwhile an account was opened, or the person has left.
-  if (before !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
+  // While the server was asked, an account was opened, or the person has left.
+  if (openingBefore !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
   storage.set(keys.hasWorksheets, 'Y');
-  const address = `${root()}level${anew()}`;
+  const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(host, { open: 'WorksheetMenu', assigned: false });
-  latest = address;
+  awaitedAddress = address;
   switchCover('tandrel');
   menu.prepareFrames();
   menu.blankFrames();
   await lendLogin(students.find(({ type }) => type === 'S'));
-  return latest === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
+  return awaitedAddress === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
 }
 
 function loadSubject(url: string) {
@@ -115,13 +115,13 @@ function showSubject() {
     return reveal('WsSubject');
   }
   Object.assign(host, { open: '', assigned: false });
-  latest = '';
+  awaitedAddress = '';
   menu.state.active = 'Chat';
   menu.showMenu();
   menu.showMenuIcn();
   focusPage();
 }
-/** The menu's first page calls it when it is ready, the others to come back to it. */
+/** The menu's first page calls this when it is ready, and other pages to come back to the menu. */
 function showLevel(outer?: unknown) {
   if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
   host.open = 'WorksheetMenu';
@@ -145,19 +145,20 @@ function showWorkSheet() {
   switchCover('none');
   reveal('WsWorkbook');
 }
-const settle = 4000;
+/** So long after a new beginning the end of the round before can still be reported. */
+const lateEndMs = 4000;
 function reloadWorkSheet() {
   stopAudio();
-  host.fresh++;
-  setTimeout(() => host.fresh--, settle);
+  host.restarts++;
+  setTimeout(() => host.restarts--, lateEndMs);
   blank('WsCompletion');
   void load('WsWorkbook', storage.get(keys.worksheet) ?? 'about:blank', host.cover);
 }
-const comesLate = () => host.fresh > 0 || host.open === 'WsSubject';
+const comesLate = () => host.restarts > 0 || host.open === 'WsSubject';
 function loadCompletion(query: string) {
   stopAudio();
   if (comesLate()) return;
-  void load('WsCompletion', `${root()}worksheet/ac/common/completion${query}${anew()}`, host.cover);
+  void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, host.cover);
 }
 function showCompletion() {
   if (comesLate()) return reloadWorkSheet();
@@ -167,7 +168,7 @@ function showCompletion() {
 }
 function closeWorkSheet() {
   stopAudio();
-  latest = '';
+  awaitedAddress = '';
   Object.assign(host, { open: '', assigned: false });
   Object.assign(menu.state, { active: '', left: '' });
   view.inModules = false;
@@ -177,7 +178,7 @@ function closeWorkSheet() {
 }
 
 const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
-/** Menu and subject mark what was done; homework counts in the chat. */
+/** Menu and subject mark the worksheets that were done; homework is counted in the chat. */
 function updWorksheetCompletion(star: unknown) {
   if (host.assigned) return;
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
@@ -186,47 +187,6 @@ function updWorksheetCompletion(star: unknown) {
 const routeWsCallback = (method: string) => {
   queueOf('WsSubject')?.push({ success: method, param: [] });
 };
-
-/** What the pages play, by the name of each sound. */
-interface Sound {
-  o: { setVolume(volume: string): void; release(): void };
-  u: string;
-}
-const tAudioQueue: Sound[] = [];
-const audioVol: Record<string, string> = {
-  'misc/coin': '0.2',
-  'misc/wrong': '0.05',
-  'misc/burst1': '0.1',
-  'misc/burst2': '0.1',
-  'misc/burst3': '0.1',
-  'misc/match': '0.3',
-  'misc/star': '0.3',
-  'misc/success': '0.3',
-};
-let isMuted = false;
-function stopAudio() {
-  for (const { o } of tAudioQueue.splice(0)) {
-    menu.attempt(() => {
-      o.setVolume('0.0');
-      o.release();
-    });
-  }
-}
-function muteAudio(mute: boolean) {
-  isMuted = mute;
-  for (const { o, u } of tAudioQueue) menu.attempt(() => o.setVolume(mute ? '0.0' : (audioVol[u] ?? '0.3')));
-}
-device.onPause(muteAudio);
-
-let player: HTMLAudioElement | undefined;
-/** Plays a sound of the module; one that it does not have is silent. */
-function initChainM(name: string) {
-  if (isMuted) return;
-  player?.pause();
-  player = new Audio(`${root()}sound/${name}.mp3`);
-  player.volume = 0.3;
-  player.play().catch(() => {});
-}
 
 export const worksheetServices = {
   loadSubject,
@@ -240,17 +200,7 @@ export const worksheetServices = {
   closeWorkSheet,
   updWorksheetCompletion,
   routeWsCallback,
-  stopAudio,
-  muteAudio,
-  initChainM,
-  audioVol,
-  tAudioQueue,
   getOrientation: () => host.orientation,
-  pushAudioQ: (sound: Sound) => {
-    tAudioQueue.push(sound);
-  },
-  checkMuted: () => isMuted,
-  /** Sounds are played by name; the page needs no element for them. */
-  playAudio: () => {},
   resetWsFocus: () => menu.focusPage(),
+  ...soundServices,
 };

@@ -1,4 +1,5 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
+import type { Choice } from '../kinds.ts';
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
 import { as, does, type ReplyOf, reads, service, valued, type Wired } from '../service.ts';
 
@@ -13,7 +14,7 @@ export const loginCode = {
   notSent: 5,
 } as const;
 
-/** Where a one-time password can go: ids of the number itself, the recovery phone and the mail, and what people read. */
+/** Where a one-time password can go. `own`, `phoneId` and `mailId` name the places in a call; people read the others. */
 export interface OtpTargets {
   code: number;
   own: string | null;
@@ -31,12 +32,14 @@ const targetFields: Wired<OtpTargets> = {
 };
 export interface SentOtp {
   code: number;
-  /** How many digits the password has; and when it came, where the one of before is still good. */
+  /** How many digits the password has. */
   digits?: number;
+  /** An earlier password is still good, and no other was sent: when that one was. */
   before?: Date;
 }
-/** "YY" a new PIN that may be skipped, "YN" one that may not, "NN" names and a PIN. */
-export type NextStep = 'YY' | 'YN' | 'NN';
+/** What follows a right one-time password: a new PIN, one that may be skipped, or names and a PIN. */
+const nextStep = 'pin-YN|optionalPin-YY|namesAndPin-NN';
+export type NextStep = Choice<typeof nextStep>;
 
 /** What ends every road of sign-in: the people and accounts of the number. */
 const signedIn = {
@@ -55,7 +58,7 @@ export const appLoginService = service(
     checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
       person: as<string | null>('evcode'),
-      next: as<NextStep | null>('tmp'),
+      next: valued(`${nextStep}?`, 'tmp'),
     }),
     checkPin: does('validatePin', 'public', 'person pin', { code: as<number>() }),
     signIn: does('refreshUser', 'public', 'person uuid model token pin', signedIn),

@@ -1,7 +1,7 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
 import { isTrial } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
-import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
+import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
 import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
@@ -39,11 +39,17 @@ function provedNumber({ session, asker }: Visitor, person: string) {
   return session.phone;
 }
 
-/** Whose people have all got other numbers is nobody's any more: then the device is signed out. */
+/** Once all people of a number have got another one, it is nobody's: then the device is signed out. */
 function personReply(phone: string): SignedIn {
   const people = peopleOf(phone);
   if (!people.length) return { code: code.notSignedIn };
   return { code: code.ok, fileServer: settings.fileServer, people, accounts: accountsOf(phone) };
+}
+
+function nextStep(phone: string): NextStep {
+  const areNamed = peopleOf(phone).every(person => person.firstName);
+  if (!areNamed) return 'namesAndPin';
+  return phoneOf(phone)?.pin || isForAll(phone) ? 'optionalPin' : 'pin';
 }
 
 const isShortName = (text: string) => isName(text) && text.length <= 50;
@@ -63,17 +69,12 @@ servePublic(appLoginService, {
     const outcome = await checkOtp(phone, otp, visitor.asker);
     if (outcome !== 'right') return { code: codeOf[outcome], person: null, next: null };
     visitor.signIn(phone, true);
-    const named = peopleOf(phone).every(person => person.firstName);
-    return {
-      code: code.ok,
-      person: personKey(phone),
-      next: !named ? 'NN' : phoneOf(phone)?.pin || isForAll(phone) ? 'YY' : 'YN',
-    };
+    return { code: code.ok, person: personKey(phone), next: nextStep(phone) };
   },
 
   async checkPin(visitor, { person, pin }) {
     const phone = numberOf(person);
-    // Sign-in was left before its last step.
+    // The number was proved before, but its owner left sign-in without choosing a PIN.
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
