@@ -38,10 +38,12 @@ export const personFields = {
   key: 'xuserid',
 } satisfies Wired<Person>;
 
-/** "S" a school, "C" a coaching institute. */
-export type OrgType = 'S' | 'C';
-/** "A" administrator, "S" student, "I" hidden; any other letter is staff. */
-export type Role = 'A' | 'S' | 'I' | 'E' | 'O';
+/** The kinds of institutes, by the letter that is stored and sent. */
+export const orgTypes = { school: 'S', coaching: 'C' } as const;
+export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
+/** What somebody is in a branch, by the letter that is stored and sent; any other letter is staff. */
+export const roles = { administrator: 'A', student: 'S', hidden: 'I' } as const;
+export type Role = (typeof roles)[keyof typeof roles] | 'E' | 'O';
 
 /** What a person is in one branch of one institute. */
 export interface Account {
@@ -113,7 +115,7 @@ export const contextOf = (account: Account) => recordToWire(account, accountFiel
  * that are installed on their own.
  */
 export function addressOf(account: Account, name: string) {
-  const isStudent = account.role === 'S';
+  const isStudent = account.role === roles.student;
   const values = {
     glblBid: account.branch,
     glblHbid: account.head,

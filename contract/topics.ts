@@ -1,5 +1,5 @@
 /** Push topics: the device asks for those of its accounts, and the server lets it have no others. */
-import type { Account, OrgType } from './records.ts';
+import { type Account, type OrgType, roles } from './records.ts';
 
 type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 'section' | 'class' | 'member'>;
 
@@ -29,7 +29,7 @@ export function topicsOf(account: TopicAccount, prefix: string): string[] {
   // Without a member id the institute's modules don't know this account.
   if (member === '-1') return [];
   const own =
-    role === 'S'
+    role === roles.student
       ? [
           'stu',
           `O${organisation}S`,
@@ -37,7 +37,7 @@ export function topicsOf(account: TopicAccount, prefix: string): string[] {
           ...(account.class ? [`C${account.class}S`] : []),
           ...(section ? [`S${section}S`] : []),
         ]
-      : [role === 'A' ? 'admin' : 'emp', `O${organisation}E`, `B${branch}E`];
+      : [role === roles.administrator ? 'admin' : 'emp', `O${organisation}E`, `B${branch}E`];
   return [...own, 'ovall', `O${organisation}A`, `B${branch}A`, `D${member}`].map(topic => prefix + type + topic);
 }
 

@@ -1,5 +1,6 @@
 /** "My Profile" of the portal: all that the institute knows of the person, who can change the photo. */
 import { html } from 'lit-html';
+import { roles } from '../../contract/records.ts';
 import { fellowService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, isStudent } from '../frame/session.ts';
@@ -11,6 +12,11 @@ import { portrait } from '../modules/activity/people/member.ts';
 import { known, townOf } from './fellows.ts';
 
 const server = serviceOf(fellowService);
+function roleName() {
+  if (account.role === roles.administrator) return 'Admin';
+  return isStudent ? 'Student' : 'Employee';
+}
+
 const state = store({ photo: null as string | null });
 
 export async function showProfile() {
@@ -18,11 +24,10 @@ export async function showProfile() {
   const own = reply?.people[0];
   if (!own) return;
   state.photo = own.photo;
-  const role = account.role === 'A' ? 'Admin' : isStudent ? 'Student' : 'Employee';
   const about = {
     'User id': account.member,
     Branch: `${account.branchName} (${account.branch})`,
-    Role: role,
+    Role: roleName(),
     ...(isStudent && { 'Class - Section': reply.place }),
     ...known(own),
     ...townOf(own, reply),

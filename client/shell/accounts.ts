@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isTrial, worksheetsAlone } from '../../contract/deployment.ts';
-import type { Account } from '../../contract/records.ts';
+import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
 import { avatar, hide, hueOf } from '../kit/avatar.ts';
@@ -25,7 +25,7 @@ const capitalised = (text: string | null) => {
   const trimmed = (text ?? '').trim();
   return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
 };
-const roles: Record<string, string> = { S: 'Student', A: 'Admin' };
+const roleNames: Record<string, string> = { [roles.student]: 'Student', [roles.administrator]: 'Admin' };
 
 function institute({ branchName, organisationName }: Account) {
   const branch = capitalised(branchName);
@@ -38,11 +38,12 @@ const place = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
 /** Students of this institute have the worksheets alone, which stand above the list. */
-const hasModules = ({ role, organisation }: Account) => !(role === 'S' && Number(organisation) === worksheetsAlone);
+const hasModules = ({ role, organisation }: Account) =>
+  !(role === roles.student && Number(organisation) === worksheetsAlone);
 
 function accountRow(account: Account) {
   const name = `${capitalised(account.firstName)} ${capitalised(account.lastName)}`.trim();
-  const role = roles[account.role] ?? 'Staff';
+  const role = roleNames[account.role] ?? 'Staff';
   const picture = account.photo && portraitAddress(account.photo);
   const logo = account.logo && `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
   return html`
@@ -103,7 +104,7 @@ export const accountList = () => {
       </header>
       <div class="scroll accounts">
         ${
-          all.some(({ type }) => type === 'S') || isTrial(deployment.trial, people.number)
+          all.some(({ type }) => type === orgTypes.school) || isTrial(deployment.trial, people.number)
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''

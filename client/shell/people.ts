@@ -1,6 +1,6 @@
 /** The signed-in person and the accounts of the number, as the device keeps them. */
 import type { Deployment } from '../../contract/deployment.ts';
-import type { Account } from '../../contract/records.ts';
+import { type Account, roles } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
 import { accounts as accountTable, users } from '../../contract/tables.ts';
 import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
@@ -54,5 +54,5 @@ export const personOf = (account: Account) => peopleOf(account, people.users)[0]
 export const listedAccounts = () =>
   people.accounts.filter(
     ({ phone, role, organisation, type }) =>
-      phone === people.number && role !== 'I' && window.validateOrg(organisation, type),
+      phone === people.number && role !== roles.hidden && window.validateOrg(organisation, type),
   );

@@ -4,7 +4,7 @@
  * shows itself when it is ready.
  */
 import { isTrial } from '../../contract/deployment.ts';
-import type { Account } from '../../contract/records.ts';
+import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, wait } from '../kit/draw.ts';
@@ -79,7 +79,7 @@ const blank = (...names: Frame[]) => {
 export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
   const openingBefore = opening();
-  const students = accounts.filter(({ role }) => role === 'S');
+  const students = accounts.filter(({ role }) => role === roles.student);
   const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrial(deployment.trial, people.number);
   if (!isFree && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
@@ -97,7 +97,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   switchCover('tandrel');
   menu.prepareFrames();
   menu.blankFrames();
-  await lendLogin(students.find(({ type }) => type === 'S'));
+  await lendLogin(students.find(({ type }) => type === orgTypes.school));
   return awaitedAddress === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
 }
 
