@@ -97,7 +97,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   assert.equal(actAs(lena).account.className, 'Guitar');
   const questions = actAs(lena).service(questionService);
   const asked = { lesson: first!.key, text: 'Why does light bend there?', files: '', topics: [] };
-  const { questions: rows } = await questions.question({ question: (await questions.ask(asked)).key, mode: '1' });
+  const { questions: rows } = await questions.question({ question: (await questions.ask(asked)).key, from: 'list' });
   assert.equal(rows[0]!.place, `${className}-${sectionName}`);
 });
 

@@ -4,6 +4,7 @@ import {
   acceptedText,
   type CommentRow,
   firstComments,
+  noQuestion,
   type QuestionRow,
 } from '../../contract/services/questions.ts';
 import { toTags } from '../../contract/tags.ts';
@@ -44,11 +45,15 @@ interface StoredQuestion extends Question {
   likes: number;
   liked: number;
 }
-const likesSql = (kind: string, row: string) => `
-  (select count(*) from ${kind}_like l where l.${kind} = ${row}.id) likes,
-  exists (select 1 from ${kind}_like l where l.${kind} = ${row}.id and l.account = :account) liked`;
+/** How many like a row of a table, which the statement calls `row`, and whether the caller does. */
+const likesSql = (table: LikedTable, row: string) => `
+  (select count(*) from ${table}_like l where l.${table} = ${row}.id) likes,
+  exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
 
-/** What a question repeats is told to those alone who may read it: it can stand in a draft or in another class. */
+/**
+ * Questions "q" with what belongs to them: "r" is the accepted answer, "d" the question that was asked first. That one can
+ * stand in a draft or in another class: who may not read it there gets nothing of it here.
+ */
 const questionsSql = (caller: Caller) => `
   select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
     r.text answer, r.created answered, ${nameOf('rp')} answered_by,
@@ -62,7 +67,6 @@ const questionsSql = (caller: Caller) => `
     left join answer r on r.id = (select id from answer where question = q.id order by staff desc, id limit 1)
     left join account ra on ra.id = r.author left join person rp on rp.id = ra.person`;
 
-const text = (value: number | null) => (value === null ? null : String(value));
 const questionRow = (row: StoredQuestion): QuestionRow => ({
   text: row.text,
   id: String(row.id),
@@ -71,7 +75,7 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   closed: !!row.closed,
   closedBy: row.closed_by,
   closedAt: row.closed ? wireTime(row.closed) : null,
-  primaryId: text(row.primary_id) ?? '0',
+  primaryId: row.primary_id === null ? noQuestion : String(row.primary_id),
   primaryKey: row.primary_id ? opaque('question', row.primary_id) : null,
   primary: row.primary_text,
   authorId: String(row.author),
@@ -92,9 +96,9 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   files: row.files,
 });
 
-const rowsWhere = (caller: Caller, condition: string, more = {}, order = 'q.id') =>
+const questionsWhere = (caller: Caller, conditionSql: string, more = {}, orderSql = 'q.id') =>
   store
-    .all<StoredQuestion>(`${questionsSql(caller)} where ${condition} order by ${order}`, {
+    .all<StoredQuestion>(`${questionsSql(caller)} where ${conditionSql} order by ${orderSql}`, {
       ...sqlValues(caller),
       ...more,
     })
@@ -102,15 +106,15 @@ const rowsWhere = (caller: Caller, condition: string, more = {}, order = 'q.id')
 
 /** The questions of a chapter, or those of one of its topics. A new one comes last, above the box that it is asked in. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
-  rowsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
-export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.id = :id', { id });
+  questionsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
+export const rowOf = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
  * What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. Where very many
  * wait, older ones follow as those are closed.
  */
 export const openQuestions = (caller: Caller) =>
-  rowsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
+  questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
 
 /** How many are open, and how many of them nobody has answered yet. */
 export const countQuestions = (caller: Caller) =>
@@ -128,31 +132,30 @@ export function questionByKey(caller: Caller, key: string) {
   return question && chapterOf(caller, opaque('chapter', question.chapter)) ? question : undefined;
 }
 
-/** What can be liked. */
+/** The tables of what can be liked, by the kinds of their ids. */
 const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
+type LikedTable = (typeof likedTables)[keyof typeof likedTables];
+/** A question, an answer or a comment. */
 export interface Contribution {
-  kind: (typeof likedTables)[keyof typeof likedTables];
+  table: LikedTable;
   id: number;
-  question: Question;
 }
 export function contributionByKey(caller: Caller, key: string): Contribution | undefined {
-  for (const [name, kind] of Object.entries(likedTables)) {
-    const id = Number(reveal(name, key));
+  for (const [kind, table] of Object.entries(likedTables)) {
+    const id = Number(reveal(kind, key));
     if (!id) continue;
-    const of =
-      kind === 'question'
-        ? { question: id }
-        : store.one<{ question: number }>(`select question from ${kind} where id = ?`, id);
-    const question = of && questionByKey(caller, opaque('question', of.question));
-    return question && { kind, id, question };
+    const question = table === 'question' ? id : questionWith(table, id);
+    return question && questionByKey(caller, opaque('question', question)) ? { table, id } : undefined;
   }
   return undefined;
 }
-/** One like of each person, however often it is sent. */
-export const like = ({ account }: Caller, { kind, id }: Contribution) =>
-  store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
+const questionWith = (table: LikedTable, id: number) =>
+  store.one<{ question: number }>(`select question from ${table} where id = ?`, id)?.question;
+/** Everybody likes something once, however often that is sent. */
+export const like = ({ account }: Caller, { table, id }: Contribution) =>
+  store.run(`insert into ${table}_like(${table}, account) values (?, ?) on conflict do nothing`, id, account);
 
-/** A student's class beside the name, "7-B", or of several batches the one that takes the chapter; nothing for staff. */
+/** What stands beside a student's name: "7-B", or of several batches the one that takes the chapter. Nothing for staff. */
 const placeNameFor = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
     `select k.name || coalesce('-' || s.name, '') name
@@ -183,13 +186,14 @@ export const answersTo = (caller: Caller, { id }: Question) =>
       { id, account: caller.account },
     )
     .map(
-      (row, at): AnswerRow => ({
+      (row, index): AnswerRow => ({
         id: String(row.id),
         text: row.text,
         authorId: String(row.author),
         author: row.author_name,
         files: row.files,
-        verified: !at && !!row.staff,
+        // Only the accepted answer, which is the first one.
+        verified: index === 0 && row.staff === 1,
         time: wireTime(row.created),
         likes: row.likes,
         liked: !!row.liked,
@@ -216,7 +220,7 @@ interface StoredComment {
 }
 /** More than anybody reads. */
 const mostComments = 1000;
-/** In their order: the first ones, or those after a known one. */
+/** The first comments on a question, or all those after the one with this key. */
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
@@ -243,7 +247,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
       }),
     );
 
-/** Whether a question leads back to another one by the way of duplicates. */
+/** Whether one question is a duplicate of another, or of one that is: people would be sent round in a circle. */
 export function leadsTo(from: Question, to: Question): boolean {
   return !!store.one(
     `with recursive way(id) as (
@@ -254,7 +258,6 @@ export function leadsTo(from: Question, to: Question): boolean {
   );
 }
 
-/** The one who asked hears that somebody else has answered. */
 export function tellAsker({ account, type, name }: Caller, question: Question) {
   if (question.author === account) return;
   const asked = question.text.length > 80 ? `${question.text.slice(0, 80).trim()}...` : question.text;
@@ -268,7 +271,7 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
 
 /* What is written */
 
-/** The institute may want none from its students. */
+/** Some institutes want no questions from their students. */
 export const mayAsk = ({ student, organisation }: Caller) =>
   !student || rulesOf(organisation)['students ask questions'];
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
@@ -299,11 +302,11 @@ export const removeComment = ({ id }: { id: number }) => store.run('delete from 
 export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
   store.add('answer', { question: id, author: account, staff: Number(!student), text, files, created: now() });
 export const changeAnswer = ({ id }: { id: number }, text: string, files: string) =>
-  store.run('update answer set text = ?, files = ? where id = ?', text, files, id);
+  store.change('answer', id, { text, files });
 export const countView = ({ id }: Question) => store.run('update question set views = views + 1 where id = ?', id);
-/** Without anybody it is opened again. */
-export const closeQuestion = ({ id }: Question, by: Caller | undefined) =>
-  store.run('update question set closed = ?, closed_by = ? where id = ?', by ? now() : null, by?.name ?? null, id);
+export const closeQuestion = ({ name }: Caller, { id }: Question) =>
+  store.change('question', id, { closed: now(), closed_by: name });
+export const reopenQuestion = ({ id }: Question) => store.change('question', id, { closed: null, closed_by: null });
 export const markDuplicate = ({ id }: Question, primary: Question | null) =>
-  store.run('update question set duplicate_of = ? where id = ?', primary?.id, id);
+  store.change('question', id, { duplicate_of: primary?.id ?? null });
 export const removeQuestion = ({ id }: Question) => store.run('delete from question where id = ?', id);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService } from '../../contract/services/feed.ts';
-import { questionService, readAccepted } from '../../contract/services/questions.ts';
+import { newAnswer, noQuestion, questionService, readAccepted } from '../../contract/services/questions.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 
@@ -27,10 +27,10 @@ const thread = async (who: Acting, question: string) => {
     accepted,
     answers,
     comments,
-  } = await questions(who).question({ question, mode: '1' });
+  } = await questions(who).question({ question, from: 'list' });
   return { row: ownQuestions[0]!, accepted: accepted[0], answers, comments };
 };
-const answer = (who: Acting, question: string, text: string, key = '-1') =>
+const answer = (who: Acting, question: string, text: string, key: string = newAnswer) =>
   questions(who).saveAnswer({ question, text, files: '', answer: key });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
@@ -72,7 +72,7 @@ test('each like counts once, for a question, an answer and a comment', async () 
   await questions(nina()).comment({ question, text: 'As in go, went, gone' });
   const { row, answers, comments } = await thread(meera(), question);
   for (const item of [row.key, answers[0]!.key, comments[0]!.key]) {
-    for (const who of [meera(), meera(), nina()]) await questions(who).like({ item });
+    for (const who of [meera(), meera(), nina()]) await questions(who).like({ contribution: item });
   }
   const after = await thread(meera(), question);
   for (const one of [after.row, after.answers[0]!, after.comments[0]!])
@@ -120,7 +120,7 @@ test('a closed question and a duplicate take nothing more; duplicates never lead
   for (const question of [first, second])
     await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), { code: 2000 });
   await staff.deleteQuestion({ question: first });
-  assert.equal((await thread(nina(), second)).row.primaryId, '0');
+  assert.equal((await thread(nina(), second)).row.primaryId, noQuestion);
 });
 
 test('questions stay with those who read their chapter', async () => {
@@ -145,7 +145,7 @@ test('a question of a draft is not told by the one that repeats it', async () =>
   await questions(ravi()).markDuplicate({ question, primary, text: '' });
   assert.equal((await thread(ravi(), question)).row.primary, test.text);
   const { row } = await thread(meera(), question);
-  assert.deepEqual([row.primary, row.primaryId], [null, '0']);
+  assert.deepEqual([row.primary, row.primaryId], [null, noQuestion]);
   await answer(nina(), question, 'There is no other place to say it.');
 });
 

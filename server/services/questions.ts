@@ -1,5 +1,5 @@
 /** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
-import { limits, questionService } from '../../contract/services/questions.ts';
+import { limits, newAnswer, noQuestion, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { managesCourses } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
@@ -22,6 +22,7 @@ import {
   questionByKey,
   removeComment,
   removeQuestion,
+  reopenQuestion,
   rowOf,
   tellAsker,
 } from '../domain/questions.ts';
@@ -29,13 +30,11 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Why nothing can be said to a question any more. What was said can still be put right after it was closed. */
-function ended(caller: Caller, { closed, duplicate_of: primary }: Question, changes = false) {
-  if (closed && !changes) return refuse('This question is closed.');
-  return primary && questionByKey(caller, opaque('question', primary))
-    ? refuse('This question is a duplicate. Please go to the first one.')
-    : undefined;
-}
+const closed = refuse('This question is closed.');
+const duplicate = refuse('This question is a duplicate. Please go to the first one.');
+/** Whether the caller could go to the first question: it may stand in a draft, or in another class. */
+const repeatsAnother = (caller: Caller, { duplicate_of: primary }: Question) =>
+  !!primary && !!questionByKey(caller, opaque('question', primary));
 
 serve(questionService, {
   openQuestions: caller => ({
@@ -48,10 +47,10 @@ serve(questionService, {
     if (!mayAsk(caller)) return notAllowed;
     const text = typed.trim();
     const files = ownFiles(caller, list, limits.files);
-    const [topic = null] = topics.map(({ id }) => id);
-    if (!text || text.length > limits.longest || files === undefined || topics.length > 1) return invalid;
-    if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
-    const id = addQuestion(caller, { ...lesson, topic: topic ?? lesson.topic }, text, files);
+    if (!text || text.length > limits.maxText || files === undefined || topics.length > 1) return invalid;
+    const [topic] = topics;
+    if (topic && topic.chapter !== lesson.chapter) return invalid;
+    const id = addQuestion(caller, { chapter: lesson.chapter, topic: topic?.id ?? lesson.topic }, text, files);
     return { id: String(id), key: opaque('question', id) };
   },
 
@@ -70,8 +69,8 @@ serve(questionService, {
   comment(caller, { question, text: typed }) {
     const text = typed.trim();
     if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
-    const refusal = ended(caller, question);
-    if (refusal) return refusal;
+    if (question.closed) return closed;
+    if (repeatsAnother(caller, question)) return duplicate;
     const id = addComment(caller, question, text);
     return { id: String(id), key: opaque('question comment', id) };
   },
@@ -84,11 +83,13 @@ serve(questionService, {
   saveAnswer(caller, { text: typed, files: list, question, answer }) {
     const text = typed.trim();
     const files = ownFiles(caller, list, limits.files);
+    if (!text || text.length > limits.maxText || files === undefined) return invalid;
+    const isNew = answer === newAnswer;
+    // What was said can still be put right after the question was closed.
+    if (question.closed && isNew) return closed;
+    if (repeatsAnother(caller, question)) return duplicate;
     const own = ownAnswer(caller, question);
-    if (!text || text.length > limits.longest || files === undefined) return invalid;
-    const refusal = ended(caller, question, answer !== '-1');
-    if (refusal) return refusal;
-    if (answer !== '-1') {
+    if (!isNew) {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
       changeAnswer(own, text, files);
       return {};
@@ -99,20 +100,25 @@ serve(questionService, {
     return {};
   },
 
-  like(caller, { item }) {
-    like(caller, item);
+  like(caller, { contribution }) {
+    like(caller, contribution);
     return {};
   },
 
-  closeQuestion(caller, { closed, question }) {
-    closeQuestion(question, closed ? caller : undefined);
+  closeQuestion(caller, { closed: isClosed, question }) {
+    if (isClosed) closeQuestion(caller, question);
+    else reopenQuestion(question);
     return {};
   },
 
   markDuplicate(caller, { primary: key, question }) {
-    const primary = key === '0' ? null : questionByKey(caller, key);
-    if (primary === undefined) return notAllowed;
-    if (primary && leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
+    if (key === noQuestion) {
+      markDuplicate(question, null);
+      return {};
+    }
+    const primary = questionByKey(caller, key);
+    if (!primary) return notAllowed;
+    if (leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
     markDuplicate(question, primary);
     return {};
   },

@@ -1,7 +1,7 @@
 /** Writing an answer, or changing one's own. */
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
-import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, isInDoubt } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
@@ -13,37 +13,41 @@ const settings = {
   placeholder: 'Type Your Answer Here',
   needsText: true,
   nothing: 'Answer Cannot be Blank',
-  longText: limits.text,
-  maxText: limits.longest,
+  longText: limits.longText,
+  maxText: limits.maxText,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
 
-/** What was begun for this question is still there when the screen is opened again. `own` is this person's answer. */
-export function writeAnswer(question: QuestionRow, reload: () => unknown, own: () => AnswerRow | undefined) {
-  let answer = own();
+/**
+ * What was begun for this question is still there when the screen is opened again. `findOwn` finds this person's answer
+ * among those that were read last, and `reload` reads them anew.
+ */
+export function writeAnswer(question: QuestionRow, reload: () => unknown, findOwn: () => AnswerRow | undefined) {
+  let answer = findOwn();
+  /** Whether no reply told if the answer was saved. */
   let isDoubtful = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;
     if (isDoubtful) {
-      // No reply told that it was saved. If it was, the corrected one takes its place.
+      // Where it was, the corrected answer takes its place: a second one would be refused.
       await reload();
-      answer ??= own();
+      answer ??= findOwn();
     }
     const call = service.saveAnswer(
       {
         text: composer.text.trim(),
         files: composer.list(),
         question: question.key,
-        answer: answer?.key ?? '-1',
+        answer: answer?.key ?? newAnswer,
       },
       composer,
     );
     if (!(await ask(call))) {
       isDoubtful ||= isInDoubt();
-      // It may have been closed, or answered from another phone of this person.
+      // The question may have been closed, or answered from another phone of this person.
       if (connection.online) void reload();
       return;
     }

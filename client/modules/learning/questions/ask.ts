@@ -18,8 +18,8 @@ const settings = {
   placeholder: 'Type Your Question Here',
   needsText: true,
   nothing: 'Question Cannot be Blank',
-  longText: limits.text,
-  maxText: limits.longest,
+  longText: limits.longText,
+  maxText: limits.maxText,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
@@ -40,9 +40,11 @@ export async function addQuestion(
   return !!reply;
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
-/** It may have been deleted since it was chosen. */
+/** The key of the chosen topic; none where that was deleted since. */
 const chosenTopic = (lesson: OpenLesson) =>
-  topicsOf(lesson).flatMap(({ key }) => (key === state.topics[lesson.id] ? [key] : []));
+  topicsOf(lesson)
+    .map(({ key }) => key)
+    .filter(key => key === state.topics[lesson.id]);
 
 function topicChoice(lesson: OpenLesson) {
   const topics = topicsOf(lesson);

@@ -1,6 +1,7 @@
 /** The questions on a lesson. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
+import { limits } from '../../../../contract/services/questions.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { mayAsk } from '../courses/subjects.ts';
@@ -11,19 +12,19 @@ import { questionList } from './rows.ts';
 import { openQuestion } from './thread.ts';
 
 /** For teachers, who often note a question that came up in class. */
-const quickBox = (lesson: OpenLesson) =>
+const quickLine = (lesson: OpenLesson) =>
   lineToSend({
     draft: `quick question ${lesson.id}`,
     label: 'Add Question',
     button: 'Send question',
-    rule: text(10, 500),
-    optional: true,
+    rule: text(limits.quick.least, limits.quick.most),
+    ignoresBlanks: true,
     send: (text, line) => addQuestion(lesson, text, line),
   });
 
 export const questionsView = (lesson: OpenLesson) =>
   content.view(({ questions }) => {
-    const removed = () => {
+    const afterRemoval = () => {
       void content.renew();
     };
     return html`
@@ -35,8 +36,8 @@ export const questionsView = (lesson: OpenLesson) =>
       ${questionList(
         questions,
         {
-          open: question => openQuestion(question, removed),
-          options: isStudent ? undefined : question => showOptions(question, { questions, removed }),
+          open: question => openQuestion(question, afterRemoval),
+          options: isStudent ? undefined : question => showOptions(question, { questions, afterRemoval }),
         },
         {
           icon: 'question',
@@ -46,5 +47,5 @@ export const questionsView = (lesson: OpenLesson) =>
           },
         },
       )}
-      ${isStudent || account.role === 'A' ? '' : quickBox(lesson)}`;
+      ${isStudent || account.role === 'A' ? '' : quickLine(lesson)}`;
   });

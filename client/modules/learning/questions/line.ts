@@ -16,31 +16,34 @@ interface Line {
   label: string;
   button: string;
   rule: Rule;
-  /** Blanks alone are no mistake. */
-  optional?: boolean;
-  /** Nothing or false means refused: then the text stays. */
+  /** Whether nothing is said of a line without words. */
+  ignoresBlanks?: boolean;
+  /** Answers nothing or false when the server refused: then the text stays. */
   send(text: string, line: Written): Promise<unknown>;
 }
-const wrong = store({ draft: '', problem: '' });
+/** What is wrong with the line that was sent last. */
+const refused = store({ draft: '', problem: '' });
 
-export function lineToSend({ draft, label, button, rule, optional, send }: Line) {
+export function lineToSend({ draft, label, button, rule, ignoresBlanks, send }: Line) {
   const entry = entryOf(draft);
-  const problem = wrong.draft === draft ? wrong.problem : '';
+  const problem = refused.draft === draft ? refused.problem : '';
   async function submit(event: SubmitEvent) {
     event.preventDefault();
     const sent = readDraft(draft);
     const text = sent.trim();
-    if (optional && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
-    Object.assign(wrong, { draft, problem: checkRule(text, rule) ?? '' });
-    const empty = () => {
+    if (ignoresBlanks && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
+    Object.assign(refused, { draft, problem: checkRule(text, rule) ?? '' });
+    if (refused.problem) return;
+    // Who has typed on meanwhile keeps that.
+    const clear = () => {
       if (readDraft(draft) === sent) writeDraft(draft, '');
     };
-    if (!wrong.problem && (await send(text, { entry, goesOut: () => empty }))) empty();
+    if (await send(text, { entry, goesOut: () => clear })) clear();
   }
   const write = (event: Event) => {
     writeDraft(draft, typed(event));
     if (!readDraft(draft)) forgetEntry(entry);
-    wrong.problem = '';
+    refused.problem = '';
   };
   return html`<form class="say" @submit=${submit}>
     <input class="input" aria-label=${label} placeholder=${label} autocomplete="off" enterkeyhint="send"

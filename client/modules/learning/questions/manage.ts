@@ -1,6 +1,6 @@
 /** What staff do with a question: close and reopen it, say that it was asked before, delete it. */
 import { html } from 'lit-html';
-import type { QuestionRow } from '../../../../contract/services/questions.ts';
+import { isDuplicate, noQuestion, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { serverNow } from '../../../device/clock.ts';
 import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -16,16 +16,15 @@ async function setClosed(question: QuestionRow, closed: boolean) {
   redraw();
 }
 
+/** The list in which a question stands. */
 interface List {
   questions: readonly QuestionRow[];
-  /** After it was deleted. */
-  removed(question: QuestionRow): void;
+  afterRemoval(question: QuestionRow): void;
 }
-export function showOptions(question: QuestionRow, { questions, removed }: List) {
-  const isClosed = question.closed;
+export const showOptions = (question: QuestionRow, { questions, afterRemoval }: List) =>
   showMenu(
     [
-      isClosed
+      question.closed
         ? { label: 'Open Question', run: () => setClosed(question, false) }
         : { label: 'Close Question', run: () => setClosed(question, true) },
       { label: 'Duplicate', run: () => choosePrimary(question, questions) },
@@ -34,29 +33,28 @@ export function showOptions(question: QuestionRow, { questions, removed }: List)
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(service.deleteQuestion({ question: question.key }))) removed(question);
+          if (await ask(service.deleteQuestion({ question: question.key }))) afterRemoval(question);
         },
       },
     ],
     question.text,
   );
-}
 
 /** Asks which question was asked before this one. */
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId: id, primaryKey: key, primary: text } = question;
-  // The first question may stand in another list: saving must not lose it.
-  if (id !== '0' && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
-  /** The id of the question that was asked first, "0" for none. */
+  // The first question may stand in another list: without a row here, saving would forget it.
+  if (isDuplicate(question) && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
+  /** The id of the question that was asked first, or `noQuestion`. */
   const choice = store({ primary: question.primaryId });
   async function save() {
     const chosen = others.find(({ id }) => id === choice.primary);
-    const primary = chosen?.key ?? '0';
+    const primary = chosen?.key ?? noQuestion;
     const text = chosen?.text ?? '';
     if (!(await ask(service.markDuplicate({ primary, text, question: question.key })))) return;
     Object.assign(question, {
-      primaryId: chosen?.id ?? '0',
+      primaryId: chosen?.id ?? noQuestion,
       primaryKey: chosen?.key ?? null,
       primary: chosen?.text ?? null,
     });
@@ -64,7 +62,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
   }
   const option = ({ id, text }: QuestionRow) => html`<li><label class="row"><span class="text">${text}</span>
     <input type="checkbox" .checked=${choice.primary === id} @change=${() => {
-      choice.primary = choice.primary === id ? '0' : id;
+      choice.primary = choice.primary === id ? noQuestion : id;
     }}></label></li>`;
   const chooser: Screen = {
     title: 'Duplicate',

@@ -1,7 +1,12 @@
 /** Questions as every list shows them: those of a lesson and those that are open. */
 import './questions.css';
 import { html, nothing } from 'lit-html';
-import { type QuestionRow, questionService, readAccepted } from '../../../../contract/services/questions.ts';
+import {
+  isDuplicate,
+  type QuestionRow,
+  questionService,
+  readAccepted,
+} from '../../../../contract/services/questions.ts';
 import { readTags } from '../../../../contract/tags.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -15,17 +20,19 @@ export const service = serviceOf(questionService);
 export const counted = ({ answers, views }: QuestionRow) =>
   html`<span><b>${answers}</b> answers</span><span>${shortCount(views)} views</span>`;
 
-/** Who asked is for the staff. */
+/** Only staff see who has asked. */
 export function askedLine({ time, author, place }: QuestionRow) {
   if (!time) return 'asked few days ago';
-  return `asked ${todayOrAgo(time)}${isStudent ? '' : ` - ${author}${place ? ` (${place})` : ''}`}`;
+  const asked = `asked ${todayOrAgo(time)}`;
+  if (isStudent) return asked;
+  return place ? `${asked} - ${author} (${place})` : `${asked} - ${author}`;
 }
 export const tagsOf = ({ topics }: QuestionRow) =>
   readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
 
-export const statesOf = ({ closed, primaryId }: QuestionRow) => [
-  closed ? html`<span class="tag">Closed</span>` : '',
-  primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`,
+export const statesOf = (question: QuestionRow) => [
+  question.closed ? html`<span class="tag">Closed</span>` : '',
+  isDuplicate(question) ? html`<span class="tag warn">Duplicate</span>` : '',
 ];
 
 function answerLine(question: QuestionRow) {
@@ -40,7 +47,7 @@ interface CardActions {
   open(question: QuestionRow): unknown;
   /** The one that is open beside the list. */
   current?: QuestionRow | undefined;
-  /** The options of a question; left out for those who have none. */
+  /** Left out for those who may do nothing with a question. */
   options?: ((question: QuestionRow) => unknown) | undefined;
 }
 export const questionList = (

@@ -8,6 +8,9 @@ import {
   type AnswerRow,
   type CommentRow,
   firstComments,
+  isDuplicate,
+  limits,
+  noQuestion,
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
@@ -28,30 +31,33 @@ import { lineToSend } from './line.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
 import { todayOrAgo } from './words.ts';
 
-const empty = {
-  /** The first of them is the accepted one. */
+const notLoaded = {
+  /** The accepted answer comes first. */
   answers: [] as AnswerRow[],
   comments: [] as CommentRow[],
-  /** Comments that were written since: the server's own rows take their place when the rest is loaded. */
+  /** Comments that this person has written since: with the next reading they come from the server. */
   added: [] as CommentRow[],
+  /** How many comments are still to be asked for. */
   rest: 0,
-  at: 'loading' as 'loading' | 'here' | 'failed',
+  progress: 'loading' as 'loading' | 'loaded' | 'failed',
 };
 /** The question on view, which can lead on to the one that it repeats. */
-type Open = typeof empty & {
+type Open = typeof notLoaded & {
   question: QuestionRow;
-  /** It is gone. */
-  removed(question: QuestionRow): unknown;
+  /** Called when the question was deleted, or is not for this person any more. */
+  afterRemoval(question: QuestionRow): unknown;
 };
+/** Where a question was opened: the server is told. */
+type From = 'list' | 'duplicate';
 
-async function fetchThread(open: Open, mode: '1' | '2'): Promise<Thread | undefined> {
-  const { question, removed } = open;
-  const gone = ({ reason }: Record<string, unknown>) => {
+async function fetchThread(open: Open, from: From): Promise<Thread | undefined> {
+  const { question, afterRemoval } = open;
+  const sayRemoved = ({ reason }: Record<string, unknown>) => {
     say(String(reason ?? message(commonCodes.notAllowed)));
-    if (open.question === question) removed(question);
+    if (open.question === question) afterRemoval(question);
   };
-  const reply = await ask(service.question({ question: question.key, mode }), {
-    codes: { [commonCodes.notAllowed]: gone },
+  const reply = await ask(service.question({ question: question.key, from }), {
+    codes: { [commonCodes.notAllowed]: sayRemoved },
   });
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
@@ -59,52 +65,55 @@ async function fetchThread(open: Open, mode: '1' | '2'): Promise<Thread | undefi
   void keepThread(thread);
   return thread;
 }
-/** The list's own row is brought up to date, so that the list shows what happened here. */
-async function load(open: Open, mode: '1' | '2' = '1') {
+/** Brings the list's own row up to date as well, so that the list shows what happened here. */
+async function load(open: Open, from: From = 'list') {
   const { question } = open;
-  // What is on view stays there when the server can't be had.
-  const told = await fetchThread(open, mode);
-  const thread = told ?? (open.at === 'here' ? undefined : await keptThread(question));
+  const fetched = await fetchThread(open, from);
+  // Where the server can't be had, what is on view stays there.
+  const thread = fetched ?? (open.progress === 'loaded' ? undefined : await keptThread(question));
   if (open.question !== question) return;
   if (!thread) {
-    if (open.at === 'loading') open.at = 'failed';
+    if (open.progress === 'loading') open.progress = 'failed';
     return;
   }
-  // The list may have been read after what the device keeps: each reading of a question counts as a view.
-  if (told || !(question.views >= thread.question.views)) Object.assign(question, thread.question);
+  // Each reading of a question counts as a view: with more of them, the list's row is newer than what the device keeps.
+  const isListNewer = !fetched && question.views >= thread.question.views;
+  if (!isListNewer) Object.assign(question, thread.question);
   const { answers, comments } = thread;
-  Object.assign(open, { answers, comments, added: [], rest: question.comments - firstComments, at: 'here' });
+  const rest = question.comments - firstComments;
+  Object.assign(open, { answers, comments, added: [], rest, progress: 'loaded' });
 }
-/** Back still leads to the list. */
+/** The first question takes the place of its duplicate, so that "Back" leads to the list. */
 function openPrimary(open: Open) {
   const { primaryId: id, primaryKey: key, primary: text } = open.question;
-  const question = { id, key, text: text ?? '', primaryId: '0', closed: false } as QuestionRow;
-  Object.assign(open, empty, { question });
-  return load(open, '2');
+  const question = { id, key, text: text ?? '', primaryId: noQuestion, closed: false } as QuestionRow;
+  Object.assign(open, notLoaded, { question });
+  return load(open, 'duplicate');
 }
 
-interface Liked {
+/** A question, an answer or a comment. */
+interface Likeable {
   key: string;
   likes: number;
   liked: boolean;
 }
-async function like(item: Liked) {
-  if (item.liked || !(await ask(service.like({ item: item.key })))) return;
+async function like(item: Likeable) {
+  if (item.liked || !(await ask(service.like({ contribution: item.key })))) return;
   Object.assign(item, { liked: true, likes: item.likes + 1 });
   redraw();
 }
-const likeButton = (item: Liked, what: string, word = '') =>
-  html`<button class="like" aria-label="Like ${what}, ${item.likes}${word}" aria-pressed=${item.liked} @click=${() => like(item)}>
-    ${icon('like')}<span>${item.likes}${word}</span></button>`;
+const likeButton = (item: Likeable, what: string, unit = '') =>
+  html`<button class="like" aria-label="Like ${what}, ${item.likes}${unit}" aria-pressed=${item.liked} @click=${() => like(item)}>
+    ${icon('like')}<span>${item.likes}${unit}</span></button>`;
 
 /** Answers whether it was sent. */
 async function addComment(open: Open, text: string, line: Written) {
   const { question } = open;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, line));
-  // It may have been closed, or found to be a duplicate.
+  // The question may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
-  // Sent once more after a lost reply: it was read with the others.
+  // A comment whose first reply was lost has been read with the others by now.
   if (open.comments.some(({ id }) => id === reply.id)) return true;
   const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
   const own = {
@@ -123,7 +132,7 @@ async function addComment(open: Open, text: string, line: Written) {
 async function removeComment(open: Open, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, true))) return;
   const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
-  // Only the reply may have been lost.
+  // Where only the reply was lost, the comment is gone all the same.
   if (isDeleted || connection.online) await load(open);
 }
 async function loadRest(open: Open) {
@@ -135,16 +144,16 @@ async function loadRest(open: Open) {
   Object.assign(open, { comments: [...comments, ...reply.comments], added: [], rest: 0 });
 }
 
-const files = (list: string | null) => {
-  const found = readList(list);
-  return found.length ? showAttachments(found, { auto: true }) : '';
+const filesView = (list: string | null) => {
+  const files = readList(list);
+  return files.length ? showAttachments(files, { auto: true }) : '';
 };
 
 const questionView = (question: QuestionRow, openPrimary: () => unknown) => html`
   <article class="card asked">
     <header><p>${askedLine(question)}</p></header>
     <h2>${richText(question.text)}</h2>
-    ${files(question.files)}
+    ${filesView(question.files)}
     <footer>${tagsOf(question)}</footer>
     ${
       question.closed && question.closedAt
@@ -153,10 +162,10 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
     }
     <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${counted(question)}</p></div>
     ${
-      question.primaryId === '0'
-        ? ''
-        : html`<button class="primary" @click=${openPrimary}>
+      isDuplicate(question)
+        ? html`<button class="primary" @click=${openPrimary}>
             <span><small>Marked as Duplicate of</small><b>${question.primary}</b></span>${icon('next')}</button>`
+        : ''
     }
   </article>`;
 
@@ -167,15 +176,15 @@ const write = (open: Open) =>
     () => load(open),
     () => open.answers.find(isOwn),
   );
-const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
-  <li class="card ${accepted ? 'accepted' : ''}">
+const answerView = (open: Open, answer: AnswerRow, isAccepted: boolean) => html`
+  <li class="card ${isAccepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
-    ${files(answer.files)}
+    ${filesView(answer.files)}
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
       <p class="by"> - ${answer.author} <time>${todayOrAgo(answer.time)}</time></p>
       ${
-        accepted && isOwn(answer) && !isStudent && open.question.primaryId === '0'
+        isAccepted && isOwn(answer) && !isStudent && !isDuplicate(open.question)
           ? html`<button class="quiet" @click=${() => write(open)}>Edit</button>`
           : ''
       }</div>
@@ -193,20 +202,20 @@ const commentForm = (open: Open) =>
     draft: `comment ${open.question.id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
-    rule: text(10, 200),
+    rule: text(limits.comment.least, limits.comment.most),
     send: (text, line) => addComment(open, text, line),
   });
 
 function threadView(open: Open) {
   const { question, answers, comments, added, rest } = open;
-  const isOpen = !question.closed && question.primaryId === '0';
+  const isOpen = !question.closed && !isDuplicate(question);
   return html`
     ${
       answers.length
         ? html`<ul class="replies" aria-label="Answers">${repeat(
             answers,
             answer => answer.id,
-            (answer, at) => answerView(open, answer, !at),
+            (answer, index) => answerView(open, answer, index === 0),
           )}</ul>`
         : html`<p class="nobody">No answer yet</p>`
     }
@@ -229,18 +238,18 @@ function threadView(open: Open) {
     }`;
 }
 
-export function openQuestion(question: QuestionRow, gone: (question: QuestionRow) => unknown) {
+export function openQuestion(question: QuestionRow, afterRemoval: (question: QuestionRow) => unknown) {
   const open = store<Open>({
-    ...empty,
+    ...notLoaded,
     question,
-    removed(question) {
-      gone(question);
+    afterRemoval(question) {
+      afterRemoval(question);
       void closeScreen(screen);
     },
   });
-  const parts = {
+  const views = {
     loading: () => blankRows('Loading answers', 2),
-    here: () => threadView(open),
+    loaded: () => threadView(open),
     failed: () => html`<p class="nobody">The answers could not be loaded.</p>
       <button class="main soft" @click=${() => load(open)}>Try again</button>`,
   };
@@ -254,7 +263,7 @@ export function openQuestion(question: QuestionRow, gone: (question: QuestionRow
           ? questionView(open.question, () => openPrimary(open))
           : html`<article class="card asked"><h2>${open.question.text}</h2></article>`
       }
-      ${parts[open.at]()}`,
+      ${views[open.progress]()}`,
   };
   go(screen);
   return load(open);

@@ -15,22 +15,23 @@ import { openQuestion } from './thread.ts';
 import { shortCount, todayOrAgo } from './words.ts';
 
 const waiting = createReading<readonly QuestionRow[]>();
-const load = () =>
+const loadWaiting = () =>
   waiting.open(async () => {
     const reply = await ask(service.openQuestions());
     if (reply) learnRight(reply.manages);
     return reply?.questions;
   });
-function removed(question: QuestionRow) {
+function afterRemoval(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);
 }
 
+/** Beside a wide list its question stays marked. */
 const state = store({ current: undefined as QuestionRow | undefined });
 function open(question: QuestionRow) {
   state.current = question;
-  return openQuestion(question, removed);
+  return openQuestion(question, afterRemoval);
 }
-const options = (question: QuestionRow) => showOptions(question, { questions: waiting.value ?? [], removed });
+const options = (question: QuestionRow) => showOptions(question, { questions: waiting.value ?? [], afterRemoval });
 const columns = () => ({
   Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
   Subject: ({ subject }: QuestionRow) => subject,
@@ -67,5 +68,5 @@ const screen: Screen = {
 };
 export function showOpenQuestions() {
   go(screen);
-  return load();
+  return loadWaiting();
 }
