@@ -1,12 +1,12 @@
 /**
  * The bank: the page to which the app hands a payment over, and what paying costs there. A deployment connects its own by a
- * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `payment-page.ts`.
+ * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `dem./demo/payment-page.ts`.
  */
 import { pathToFileURL } from 'node:url';
 import type { FastifyInstance } from 'fastify';
 import { readHandOff } from '../contract/services/payments.ts';
+import * as standIn from './demo/payment-page.ts';
 import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment, totalOf } from './domain/payments.ts';
-import * as standIn from './payment-page.ts';
 import { settings } from './settings.ts';
 
 const payments = {

@@ -1,16 +1,20 @@
 /** What the demo's students owe and paid. */
+import { payMode } from '../../contract/payment-modes.ts';
 import { charge, openCharges } from '../domain/fees.ts';
-import { receive } from '../domain/receipts.ts';
+import { receiveMoney } from '../domain/receipts.ts';
 import { ago } from './past.ts';
 
-/** Three monthly fees; `paid` of them came in, the last one today. */
-export function addFees(account: number, rupees: number, paid: number) {
+const modes = [payMode.cash, payMode.cheque, payMode.online];
+/** Three monthly fees, of which the first ones are paid: the third would be today. */
+export function addFees(account: number, rupees: number, paidMonths: number) {
   const amount = rupees * 100;
-  for (const month of [0, 1, 2]) {
-    const days = 26 * (2 - month) + 5;
-    ago(days, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
-    const [paidAgo, time] = month === 2 ? [0, '00:00'] : [days, '11:00'];
-    if (month < paid)
-      ago(paidAgo, time, () => receive(account, { mode: 'BCO'[month]!, amount, charges: openCharges(account) }));
+  for (const [month, mode] of modes.entries()) {
+    const isLast = month === modes.length - 1;
+    const chargedAgo = 26 * (2 - month) + 5;
+    ago(chargedAgo, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
+    if (month >= paidMonths) continue;
+    ago(isLast ? 0 : chargedAgo, isLast ? '00:00' : '11:00', () =>
+      receiveMoney(account, { mode, amount, charges: openCharges(account) }),
+    );
   }
 }

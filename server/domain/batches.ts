@@ -5,9 +5,9 @@ import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
 import { classChanged } from './moves.ts';
-import { duplicate, fullName, isTaken } from './names.ts';
+import { duplicate, fullName, isTaken, rename } from './names.ts';
 import { addSection } from './places.ts';
-import { running } from './timetable.ts';
+import { batchRunsSql } from './timetable.ts';
 
 export interface BatchDetails {
   name: string;
@@ -37,7 +37,7 @@ export const coursesOf = ({ branch, head }: Caller) =>
   store.all<Row<'id name batches# all# enquiries#'>>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
-       where s.class = c.id and s.branch = ? and ${running}) batches, (
+       where s.class = c.id and s.branch = ? and ${batchRunsSql}) batches, (
        select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = ?) "all", (
        select count(*) from enquiry where class = c.id and branch = ? and open = 1) enquiries
      from class c where c.branch = ? and c.academic_session is null order by c.position, c.id`,
@@ -58,38 +58,28 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
-/** Adds a batch, or saves one. Answers why it could not be. */
-export const saveBatch = (caller: Caller, to: { class: number; id?: number }, details: BatchDetails) =>
+/** Saves a batch of a course, or adds one that has no id yet. Answers why it could not be. */
+export const saveBatch = (caller: Caller, { id, course }: { id?: number; course: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
-    if (isTaken('section', name, { branch: caller.branch, class: to.class }, to.id)) return duplicate;
-    if (to.id) store.run('update section set name = ? where id = ?', name, to.id);
-    const section = to.id ?? addSection(caller, { id: to.class }, name);
-    store.run(
-      `insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)
-       on conflict(section) do update set starts = excluded.starts, ends = excluded.ends, until = excluded.until,
-         admission_fee = excluded.admission_fee, monthly_fee = excluded.monthly_fee`,
-      section,
-      starts,
-      ends,
-      until,
-      admissionFee,
-      monthlyFee,
-    );
-    classChanged(caller, to.class);
+    if (isTaken('section', name, { branch: caller.branch, class: course }, id)) return duplicate;
+    if (id) rename('section', id, name);
+    const section = id ?? addSection(caller, { id: course }, name);
+    store.save('batch', { section }, { starts, ends, until, admission_fee: admissionFee, monthly_fee: monthlyFee });
+    classChanged(caller, course);
     return undefined;
   });
 
-/** Whoever works in the branch can teach. */
-const teaches = "a.branch = ? and a.active = 1 and a.role not in ('S', 'I')";
+/** Whether an account `a` works in the branch that follows: whoever does can teach. */
+const worksHereSql = "a.branch = ? and a.active = 1 and a.role not in ('S', 'I')";
 export const teacherOf = ({ branch }: Caller, id: string) =>
-  store.one<{ id: number }>(`select a.id from account a where ${teaches} and a.id = ?`, branch, id);
-/** Those who have left stay with the lessons that still name them. */
+  store.one<{ id: number }>(`select a.id from account a where ${worksHereSql} and a.id = ?`, branch, id);
+/** Who can teach a course. Colleagues who have left are `gone`, and listed while one of its lessons names them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<{ id: number; name: string; gone: number }>(
-    `select * from (select a.id, ${fullName} name, case when ${teaches} then 0 else 1 end gone
+    `select * from (select a.id, ${fullName} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
-     where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
+     where (${worksHereSql}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
      order by lower(name), id`,
     branch,
     branch,

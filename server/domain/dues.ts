@@ -3,9 +3,9 @@ import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
-import { balanceOf, nameOrNumber, owed } from './fees.ts';
+import { balanceOf, owedSql } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
-import { instituteOf } from './names.ts';
+import { instituteOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
 import { newestPlace, type Place, staysUntil } from './places.ts';
@@ -20,14 +20,14 @@ export interface Owing {
   class: number | null;
   section: number | null;
 }
-/** Students with what they owe and the place of an enrolment `e`. */
-const owing = `
-  select a.id, ${nameOrNumber} name, ${owed('m')} balance,
+/** The students of @branch with what they owe. An enrolment `e` joins below, and says where they are. */
+const studentsSql = `
+  select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
     p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = @branch and role = 'S') m
     join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
-const placed = 'left join class c on c.id = e.class left join section s on s.id = e.section';
+const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
 /** Who has left the batch or the school stays to be found there until everything is paid. */
 export const balancesIn = (
@@ -37,7 +37,7 @@ export const balancesIn = (
 ) =>
   store.all<Owing>(
     `select * from (
-       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @class and e.section is @section
+       ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql} where e.class = @class and e.section is @section
          and ${staysUntil('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
@@ -46,7 +46,7 @@ export const balancesIn = (
 /** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${owing} left join enrolment e on e.id = ${newestPlace('a.id')} ${placed}) o
+    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlace('a.id')} ${joinPlaceSql}) o
      where balance > 0 order by lower(name)`,
     { branch },
   );
@@ -57,13 +57,14 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
     const institute = instituteOf(branch);
     const letters = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
+      if (balance <= 0) return [];
       const [person] = reachAccounts([id]);
-      const name = store.one<{ name: string | null }>(
+      const { name } = store.one<{ name: string | null }>(
         'select first_name name from person p join account a on a.person = p.id where a.id = ?',
         id,
-      )!.name;
-      const text = `Fees of Rs. ${rupees(balance)} are due${name ? ` for ${name}` : ''}. ${institute}`;
-      return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
+      )!;
+      const whose = name ? ` for ${name}` : '';
+      return [{ id, numbers: [person!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
     });
     if (!letters.length) return nobodyChosen;
     const refusal = bySms ? sendEach(branch, letters) : undefined;

@@ -25,14 +25,6 @@ export interface Enquiry extends EnquiryDetails {
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
-const columnsOf = ({ name, phone, alternate, address, reminder }: EnquiryDetails) => ({
-  name,
-  phone,
-  alternate,
-  address,
-  reminder,
-});
-
 /** How many that are closed a list still shows. */
 const mostClosed = 300;
 /** Those that are to be reminded of soonest first. Who asked about a class before a new academic session still does. */
@@ -47,19 +39,23 @@ export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   );
 
 type NewEnquiry = EnquiryDetails & { level: Level; source: Source; note: string };
-export const addEnquiry = (caller: Caller, { id: classId }: Named, { level, source, note, ...details }: NewEnquiry) =>
+export const addEnquiry = (caller: Caller, { id: classId }: Named, asked: NewEnquiry) =>
   store.transaction(() => {
     const id = store.add('enquiry', {
-      ...columnsOf(details),
       branch: caller.branch,
       class: classId,
-      level: letterOf(levelKind, level),
-      source: letterOf(sourceKind, source),
+      name: asked.name,
+      phone: asked.phone,
+      alternate: asked.alternate,
+      address: asked.address,
+      reminder: asked.reminder,
+      level: letterOf(levelKind, asked.level),
+      source: letterOf(sourceKind, asked.source),
     });
-    if (note) addRemark(caller, { id }, note);
+    if (asked.note) addRemark(caller, { id }, asked.note);
   });
-export const changeEnquiry = ({ id }: Enquiry, details: EnquiryDetails) =>
-  store.change('enquiry', id, columnsOf(details));
+export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: EnquiryDetails) =>
+  store.change('enquiry', id, { name, phone, alternate, address, reminder });
 export const closeEnquiry = ({ id }: Enquiry) => store.change('enquiry', id, { open: 0 });
 
 export const remarksOn = ({ id }: Enquiry) =>

@@ -8,8 +8,8 @@ import { today } from './clock.ts';
 import { charge, openCharges } from './fees.ts';
 import { tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, keep, knownAs, type Member } from './people.ts';
-import { receive } from './receipts.ts';
+import { addAccount, type Entered, knownAs, type Member, saveDetails } from './people.ts';
+import { receiveMoney } from './receipts.ts';
 
 /** What is charged for joining a batch, and what is paid of it at once. */
 export interface FirstFees {
@@ -44,7 +44,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     charge(student, ...asked.filter(({ amount }) => amount));
     if (paid) {
       const charges = openCharges(student);
-      receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
+      receiveMoney(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
     }
     return store.isAdding('enrolment', joined.id);
   });
@@ -57,7 +57,7 @@ export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: F
     const joined = join(caller, student, batch, first);
     if (typeof joined !== 'number') return joined;
     const { other, mail } = entered;
-    if (known) keep(known, { ...(other && { other }), ...(mail && { mail }) });
+    if (known) saveDetails(known, { ...(other && { other }), ...(mail && { mail }) });
     return student;
   });
 

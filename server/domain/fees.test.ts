@@ -7,7 +7,7 @@ import { daysAgo } from './clock.ts';
 import {
   balanceOf,
   type Charge,
-  carriedBy,
+  carriedBalance,
   charge,
   chargeForClass,
   isHeld,
@@ -20,7 +20,7 @@ import {
 import { figuresOf } from './home.ts';
 import { book, ledgerSums } from './ledger.ts';
 import { cancelPayment, isWanted, openPayment, type Payment, takePayment, totalOf } from './payments.ts';
-import { cancelReceipt, receiptsOf, receive } from './receipts.ts';
+import { cancelReceipt, receiptsOf, receiveMoney } from './receipts.ts';
 
 const day = '2026-05-02';
 const students = [1, 2, 3];
@@ -48,9 +48,9 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
   const trip = offer(1, { name: 'Trip', amount: 45_000 });
-  receive(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
+  receiveMoney(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
   // The other student paid ahead, which lowers nobody else's dues.
-  receive(2, { mode: 'B', amount: 20_000, day });
+  receiveMoney(2, { mode: 'B', amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
   assert.equal(figures().dues, '500.50');
   assert.equal(isHeld(1), true);
@@ -62,7 +62,7 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
-  const last = receive(1, { mode: 'B', amount: 50_050, day });
+  const last = receiveMoney(1, { mode: 'B', amount: 50_050, day });
   assert.equal(isHeld(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
   takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
@@ -129,16 +129,16 @@ test('after an online payment the last receipt of the counter can be cancelled, 
     [2, 5000, false],
   ] as const) {
     charge(student, { name: 'Fee', amount: 3000 });
-    const earlier = receive(student, { mode: 'B', amount: 3000, day, charges: openCharges(student) });
+    const earlier = receiveMoney(student, { mode: 'B', amount: 3000, day, charges: openCharges(student) });
     charge(student, { name: 'Books', amount: 3000 });
-    const last = receive(student, { mode: 'B', amount: paid, day, charges: openCharges(student) });
+    const last = receiveMoney(student, { mode: 'B', amount: paid, day, charges: openCharges(student) });
     charge(student, { name: 'Bus', amount: 9000 });
     takePayment(openPayment(student, null)!);
     assert.match(cancelReceipt({ id: earlier })!, /Only the last/);
     assert.equal(cancelReceipt({ id: last }) === undefined, isFree);
     assert.equal(balanceOf(student), isFree ? 3000 : 0);
     // The next receipt takes over what the bank's has left.
-    assert.equal(carriedBy(student), 0);
+    assert.equal(carriedBalance(student), 0);
   }
 });
 
@@ -151,7 +151,7 @@ test('a payment covers what was owed when it was opened', () => {
     openCharges(1).map(({ name }) => name),
     ['Books'],
   );
-  assert.deepEqual([balanceOf(1), carriedBy(1)], [500, 0]);
+  assert.deepEqual([balanceOf(1), carriedBalance(1)], [500, 0]);
 });
 
 /** The same numbers in every run of a seed. */
@@ -186,7 +186,7 @@ for (const seed of [1, 20, 300, 4000]) {
         if (line && removeCharge(line)) change(student, -line.amount);
       },
       (student, amount) => {
-        receive(student, { mode: 'B', amount, day, charges: openCharges(student).filter(() => roll(3)) });
+        receiveMoney(student, { mode: 'B', amount, day, charges: openCharges(student).filter(() => roll(3)) });
         change(student, -amount);
         earned += amount;
       },
@@ -228,7 +228,7 @@ for (const seed of [1, 20, 300, 4000]) {
       pick(bookings)!(pick(students)!, 1 + roll(500_000));
       for (const [student, balance] of owes) {
         assert.equal(balanceOf(student), balance);
-        assert.equal(carriedBy(student) + sumOf(openCharges(student)), balance);
+        assert.equal(carriedBalance(student) + sumOf(openCharges(student)), balance);
       }
     }
     const dues = [...owes.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);

@@ -6,21 +6,19 @@ import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo, today } from './clock.ts';
-import { fullName } from './names.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
-/** How lists call a person `p`: many have a number before they have given a name. */
-export const nameOrNumber = `coalesce(nullif(${fullName}, ''), p.phone)`;
-
-/** What an account owes, as a part of a query over a table with the column `account`. */
-export const owed = (table: string) => `
+/** What the accounts of a table owe, by its column `account`. */
+export const owedSql = (table: string) => `
   coalesce((select sum(amount) from charge where account = ${table}.account and optional = 0), 0)
   - coalesce((select sum(amount) from receipt where account = ${table}.account and charge is null and cancelled = 0), 0)`;
 
 export const balanceOf = (account: number) =>
-  store.one<{ balance: number }>(`select ${owed('own')} balance from (select cast(? as integer) account) own`, account)!
-    .balance;
+  store.one<{ balance: number }>(
+    `select ${owedSql('own')} balance from (select cast(? as integer) account) own`,
+    account,
+  )!.balance;
 
 export interface Charge {
   id: number;
@@ -36,14 +34,14 @@ export interface Charge {
   /** The batch that a coaching student is charged for. */
   section: number | null;
 }
-/** What a student can pay for beside the fee, as a trip. */
+/** What a student can pay for beside the fee, as a trip, and has not paid for. */
 export const optionalCharges = (account: number) =>
   store.all<Charge>(
     `select * from charge c where account = ? and optional = 1 and not exists
      (select 1 from receipt r where r.account = c.account and r.charge = c.id and r.cancelled = 0) order by day, id`,
     account,
   );
-/** What stands on no receipt yet. */
+/** The charges that no receipt names yet. */
 export const openCharges = (account: number) =>
   store.all<Charge>(
     'select * from charge where account = ? and receipt is null and optional = 0 order by day, id',
@@ -59,26 +57,30 @@ export const chargeOf = ({ branch }: Caller, id: string) =>
   );
 export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce((sum, { amount }) => sum + amount, 0);
 /** What the receipts so far have left open, or overpaid. */
-export const carriedBy = (account: number) => balanceOf(account) - sumOf(openCharges(account));
+export const carriedBalance = (account: number) => balanceOf(account) - sumOf(openCharges(account));
 
-/** A student whom the branch holds back: so much has been owed for so long. What was paid last pays what is oldest. */
+/**
+ * Whether the branch keeps a student out of the app: as much as it has set has been owed for as long as it has set. Money
+ * pays what is oldest first, so what was charged since does not count.
+ */
 export function isHeld(account: number) {
-  const { held_from: least, held_after: days } = store.one<{ held_from: number | null; held_after: number }>(
-    'select b.held_from, b.held_after from account a join branch b on b.id = a.branch where a.id = ?',
+  const { leastDebt, days } = store.one<{ leastDebt: number | null; days: number }>(
+    `select b.held_from leastDebt, b.held_after days from account a join branch b on b.id = a.branch where a.id = ?`,
     account,
   )!;
-  if (least === null) return false;
-  const { newer } = store.one<{ newer: number }>(
-    'select coalesce(sum(amount), 0) newer from charge where account = ? and optional = 0 and amount > 0 and day > ?',
+  if (leastDebt === null) return false;
+  const { chargedSince } = store.one<{ chargedSince: number }>(
+    `select coalesce(sum(amount), 0) chargedSince from charge
+     where account = ? and optional = 0 and amount > 0 and day > ?`,
     account,
     daysAgo(days),
   )!;
-  return balanceOf(account) - newer >= least;
+  return balanceOf(account) - chargedSince >= leastDebt;
 }
 
-type Further = 'day' | 'about' | 'quantity' | 'optional' | 'section';
-type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, Further>>;
-const insert = (
+type NewCharge = Pick<Charge, 'name' | 'amount'> &
+  Partial<Pick<Charge, 'day' | 'about' | 'quantity' | 'optional' | 'section'>>;
+const addCharge = (
   account: number,
   {
     name,
@@ -92,57 +94,57 @@ const insert = (
 ) => store.add('charge', { account, name, amount, day, about, quantity, optional, section });
 /** What a student can choose to pay for. */
 export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
-  insert(account, { ...offered, optional: 1 });
+  addCharge(account, { ...offered, optional: 1 });
 
-const asText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
+const describe = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
   `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
-/** Charges a student, who hears of it. */
+/** Charges a student, and tells whoever reads that account. */
 export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
-  const ids = charges.map(one => insert(account, one));
-  // One that was a mistake is taken back by its id, which another student's can have afterwards.
+  const ids = charges.map(one => addCharge(account, one));
+  // Once a charge is deleted another student's can get its id: so the news names the account as well.
   const record = ids.length === 1 ? `${account}-${ids[0]}` : undefined;
-  if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(asText).join('\n'), record });
+  if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(describe).join('\n'), record });
 }
-/** What every school charges for. */
-const common = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
+/** What is charged for where an institute has named nothing of its own. */
+const commonComponents = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
 /** The names under which something can be charged at the counter: those of the institute, or the common ones. */
 export function componentsOf({ head }: Caller) {
-  const own = store.all<{ id: number; name: string }>(
+  const named = store.all<{ id: number; name: string }>(
     'select id, name from fee_component where branch = ? order by id',
     head,
   );
-  return own.length ? own : common.map((name, at) => ({ id: -1 - at, name }));
+  // Ids below zero, so that none can be taken for one of the table.
+  return named.length ? named : commonComponents.map((name, at) => ({ id: -1 - at, name }));
 }
-/** Answers whether it was still there to be taken back: what stands on a receipt stays. */
+/** Answers false when the charge is gone already, or stands on a receipt by now: then it stays. */
 export function removeCharge({ id, account, name }: Charge) {
-  const isGone = store.run('delete from charge where id = ? and receipt is null', id) > 0;
-  if (isGone)
-    tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record: `${account}-${id}` });
-  return isGone;
+  const isRemoved = store.run('delete from charge where id = ? and receipt is null', id) > 0;
+  if (isRemoved) {
+    const record = `${account}-${id}`;
+    tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record });
+  }
+  return isRemoved;
 }
 
 /**
  * Charges what a class costs: to new students all of it, to those who come from another class only what every year costs.
  * Whoever has been charged for a class is not charged for it again.
  */
-export function chargeForClass(accounts: readonly number[], of: number, joins: 'admission' | 'new year') {
+export function chargeForClass(accounts: readonly number[], classId: number, joins: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
     `insert into charge(account, name, day, amount, class_fee)
-     select s.id, f.name, ?, f.amount, f.id from class_fee f
-       join (select cast(value as integer) id from json_each(?)) s on true
-     where f.class = ? and f.once <= ? order by f.id
+     select s.id, f.name, :today, f.amount, f.id from class_fee f
+       join (select cast(value as integer) id from json_each(:accounts)) s on true
+     where f.class = :classId and f.once <= :isNew order by f.id
      on conflict do nothing returning account, name, amount`,
-    today(),
-    JSON.stringify(accounts),
-    of,
-    Number(joins === 'admission'),
+    { today: today(), accounts: JSON.stringify(accounts), classId, isNew: Number(joins === 'admission') },
   );
   const texts = new Map<number, string>();
-  for (const one of charged) {
-    const before = texts.get(one.account);
-    texts.set(one.account, before ? `${before}\n${asText(one)}` : asText(one));
+  for (const charge of charged) {
+    const before = texts.get(charge.account);
+    texts.set(charge.account, before ? `${before}\n${describe(charge)}` : describe(charge));
   }
-  // Most of a class are told the same.
+  // Most students of a class owe the same: they are told with one piece of news.
   for (const text of new Set(texts.values())) {
     tellPeople(
       'Unbilled Transaction',

@@ -5,10 +5,10 @@ import type { Values } from '../store/database.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { owed } from './fees.ts';
+import { owedSql } from './fees.ts';
 import { type BookingType, isMoneySql, typeLetters } from './ledger.ts';
 import { leftBehind } from './places.ts';
-import { running } from './timetable.ts';
+import { batchRunsSql } from './timetable.ts';
 
 const day = 86_400_000;
 /** Students who opened their account within these days count as signed in. */
@@ -31,7 +31,7 @@ const money = (type: BookingType, { branch, today }: Asked) =>
     ),
   );
 /** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
-const learning = `select e.account from enrolment e join account a on a.id = e.account
+const learningSql = `select e.account from enrolment e join account a on a.id = e.account
   where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
   union select account from (${leftBehind}) l`;
 
@@ -58,14 +58,14 @@ const figures = {
             session,
           )
         : number(
-            `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${running}`,
+            `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${batchRunsSql}`,
             branch,
             today,
           ),
   ],
   students: [
     'students',
-    ({ branch, session }) => number(`select count(*) n from (${learning}) e`, { branch, session }),
+    ({ branch, session }) => number(`select count(*) n from (${learningSql}) e`, { branch, session }),
   ],
   staff: [
     'colleagues',
@@ -78,7 +78,7 @@ const figures = {
       rupees(
         number(
           `select sum(balance) n from (
-             select ${owed('a')} balance from (select id account from account where branch = ? and role = 'S') a) d
+             select ${owedSql('a')} balance from (select id account from account where branch = ? and role = 'S') a) d
            where balance > 0`,
           branch,
         ),
@@ -94,7 +94,7 @@ const figures = {
   logins: [
     'admin',
     ({ branch, session }) =>
-      number(`select count(*) n from (${learning}) e join visit using (account) where day > :since`, {
+      number(`select count(*) n from (${learningSql}) e join visit using (account) where day > :since`, {
         branch,
         session,
         since: wireTime(now() - recent).slice(0, 10),

@@ -3,7 +3,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
 import { now, wireTime } from './clock.ts';
-import { nameOrNumber } from './fees.ts';
+import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntil } from './places.ts';
 
 const day = 86_400_000;
@@ -25,7 +25,7 @@ export const silentIn = (
   session: AcademicSession | undefined,
 ) =>
   store.all<Silent>(
-    `select a.id account, ${nameOrNumber} name, v.day last
+    `select a.id account, ${nameOrNumberSql} name, v.day last
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?

@@ -8,6 +8,8 @@ export const nameOf = (person: string) =>
   `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
 /** Of the one that it calls p. */
 export const fullName = nameOf('p');
+/** Many people have a number before they have given a name. */
+export const nameOrNumberSql = `coalesce(nullif(${fullName}, ''), p.phone)`;
 export const nameOfAccount = (id: number) =>
   store.one<{ name: string }>(
     `select ${fullName} name from account a join person p on p.id = a.person where a.id = ?`,

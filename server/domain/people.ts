@@ -100,7 +100,7 @@ export function isRight({ first, last, ...entered }: Entered, changed: readonly 
 }
 
 /** Saves the given details and leaves all others as they are. */
-export function keep(account: number, details: Partial<Details>) {
+export function saveDetails(account: number, details: Partial<Details>) {
   for (const [column, value] of Object.entries(details)) {
     store.run(
       `insert into details(account, ${column}) values (?, ?)
@@ -114,7 +114,7 @@ export function keep(account: number, details: Partial<Details>) {
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
   const names = { first, last, phone };
   const account = store.add('account', { person: keepPerson(names), branch, role, since: now() });
-  keep(account, details);
+  saveDetails(account, details);
   return account;
 }
 
@@ -189,7 +189,7 @@ export const change = (
       rename(caller, member, names);
       if (isMoved) tellOldNumber(caller, before);
     }
-    keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
+    saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) {
       moveTo(caller, member.id, to);
       tellMoved(caller, [member.id]);

@@ -4,8 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
-import { nameOrNumber } from './fees.ts';
-import { fullName } from './names.ts';
+import { fullName, nameOrNumberSql } from './names.ts';
 import { type Member, registration } from './people.ts';
 import { leftBehind } from './places.ts';
 
@@ -25,7 +24,7 @@ export interface Known {
  * institute has none.
  */
 const known = `
-  select a.id, ${nameOrNumber} name, a.role, p.phone, d.other, e.class, e.section,
+  select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
     c.name || coalesce((select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
     s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id

@@ -10,7 +10,7 @@ import { accountsOf, type Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
-import { keep } from './people.ts';
+import { saveDetails } from './people.ts';
 import { fingerprint, randomKey } from './secrets.ts';
 import { isForAll, isOfPortal } from './signin.ts';
 
@@ -104,7 +104,7 @@ export function followLink(key: string, number: string) {
     );
   if (owner?.phone !== phoneNumber(number)) return false;
   store.transaction(() => {
-    keep(found!.account, { mail: found!.address });
+    saveDetails(found!.account, { mail: found!.address });
     store.run('delete from mail_question where account = ?', found!.account);
     prove(owner.phone, found!.address);
   });

@@ -6,7 +6,7 @@ import type { Caller } from './accounts.ts';
 import { fullName } from './names.ts';
 
 /** A batch that has begun and has not ended, on a day. */
-export const running = "? between b.starts and coalesce(b.ends, '9999')";
+export const batchRunsSql = "? between b.starts and coalesce(b.ends, '9999')";
 
 type Slot = Row<'teacher course subject time teacherId batch'>;
 export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
@@ -26,7 +26,7 @@ export function slotsOf(caller: Caller, date: string) {
      from class c join section s on s.class = c.id join batch b on b.section = s.id
        join slot l on l.section = s.id and l.weekday = ? join subject u on u.id = l.subject
        join account a on a.id = l.teacher join person p on p.id = a.person
-     where s.branch = ? and ${running} ${all ? '' : `and ${ofPerson}`}
+     where s.branch = ? and ${batchRunsSql} ${all ? '' : `and ${ofPerson}`}
      order by l.starts, l.id`,
     weekdayOf(date),
     branch,

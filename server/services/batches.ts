@@ -33,15 +33,15 @@ serve(batchService, {
   }),
 
   saveBatch(caller, { id, change, changed, until, ...sent }) {
-    const adds = change === 'add';
-    if (!holds(caller, adds ? 'addBatch' : 'batches')) return notAllowed;
-    const batch = adds ? undefined : batchOf(caller, id);
-    const course = adds ? classOf(caller, String(id))?.id : batch?.class;
+    const isNew = change === 'add';
+    if (!holds(caller, isNew ? 'addBatch' : 'batches')) return notAllowed;
+    const batch = isNew ? undefined : batchOf(caller, id);
+    const course = isNew ? classOf(caller, String(id))?.id : batch?.class;
     if (!course) return notAllowed;
     const entered: BatchDetails = { ...sent, until: until ?? null };
     const details = batch ? withChanges(batch, entered, changed) : entered;
     if ((details.ends ?? '9') < details.starts) return invalid;
-    return saveBatch(caller, { class: course, id: batch?.id }, details) ?? {};
+    return saveBatch(caller, { id: batch?.id, course }, details) ?? {};
   },
 
   addSlot(caller, { weekday, subject, teacher, batch, starts, ends }) {

@@ -12,7 +12,7 @@ import { balancesIn, duesOf, remind } from '../domain/dues.ts';
 import {
   balanceOf,
   type Charge,
-  carriedBy,
+  carriedBalance,
   charge,
   componentsOf,
   openCharges,
@@ -23,11 +23,11 @@ import { refusalOfDay } from '../domain/ledger.ts';
 import {
   cancelReceipt,
   chargesOn,
-  collectedFor,
+  collectedByDay,
+  collectedInAll,
   type Receipt,
   receiptsOf,
-  receive,
-  totalFor,
+  receiveMoney,
   transactionsOf,
 } from '../domain/receipts.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -35,13 +35,13 @@ import { rulesOf } from '../domain/rules.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Something else was booked while the form was open, which reads them anew. */
+/** Something else was booked while the form was open. The page then reads the fees anew. */
 const changed = refuse('The fees have changed meanwhile. Nothing was saved: please look at them again.');
 /**
- * The same where a page goes on with the new balance. It comes also when an answer was lost and the entry was changed
- * before the next try: then the first one is among the transactions.
+ * The same where the page goes on with the new balance. Whoever has changed an entry after its answer was lost reads this
+ * too, and finds the first entry among the transactions.
  */
-function refusalOf(student: number, seen: string) {
+function refusalOfBalance(student: number, seen: string) {
   const balance = balanceOf(student);
   if (!seen || signedPaise(seen) === balance) return undefined;
   const owed = rupees(balance);
@@ -49,40 +49,54 @@ function refusalOf(student: number, seen: string) {
   return { ...refuse(reason), owed };
 }
 
-const size = (amount: number) => rupees(Math.abs(amount));
+const withoutSign = (amount: number) => rupees(Math.abs(amount));
 const typeOf = (amount: number): ChargeType => (amount < 0 ? 'credit' : 'debit');
 const typeBefore = (balance: number): LineType => (balance < 0 ? 'paidBefore' : 'owedBefore');
-const listed = ({ id, due, amount, day }: Receipt & { due: number }) => ({
-  id: String(id),
+const receiptRow = ({ id, due, amount, day }: Receipt & { due: number }) => ({
+  id,
   due: rupees(due),
   paid: rupees(amount),
   day,
 });
+const chargeLine = ({ name, day, amount }: Charge) => ({
+  name,
+  day,
+  type: typeOf(amount),
+  amount: withoutSign(amount),
+});
+/** By which pages name a charge that a receipt is to take. */
+const chargeKey = (id: number) => opaque('charge', id);
+/** What stands on a receipt: its charges, then the balance that it took over. */
 const linesOf = (receipt: Receipt) => [
-  ...chargesOn(receipt).map(({ name, day, amount }) => ({ name, day, type: typeOf(amount), amount: size(amount) })),
+  ...chargesOn(receipt).map(chargeLine),
   {
     name: 'PBal',
     day: receipt.day,
     type: typeBefore(receipt.previous),
-    amount: size(receipt.previous),
+    amount: withoutSign(receipt.previous),
   },
 ];
 
 serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
-    // Trips and the like are charged and paid at once: they stand in both sums, as in the list.
+    // Trips and the like belong to no balance. Their receipts are listed, so they stand in both sums.
     const paid = sumOf(receipts);
-    return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(listed) };
+    return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
   receiptLines: (_, { receipt }) => ({ lines: linesOf(receipt) }),
 });
 
+/** `newest`: the page offers it only as long as the receipt is the first of its list. */
+function cancellable({ stays }: { stays: string | null }, isNewest: boolean) {
+  if (stays) return 'never';
+  return isNewest ? 'newest' : 'always';
+}
 serve(counterService, {
   receipts: (_, { student }) => ({
     receipts: receiptsOf(student.id).map((receipt, at) => ({
-      ...listed(receipt),
-      cancellable: receipt.stays ? 'never' : at ? 'always' : 'newest',
+      ...receiptRow(receipt),
+      cancellable: cancellable(receipt, at === 0),
       more: '0',
       stays: receipt.stays,
     })),
@@ -90,8 +104,9 @@ serve(counterService, {
 
   receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
-    const fixed = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
-    return { settled: fixed?.id ?? 0, lines: linesOf(receipt) };
+    // They come newest first: what is older than the last one that can be cancelled stays.
+    const settled = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
+    return { settled: settled?.id ?? 0, lines: linesOf(receipt) };
   },
 
   cancelReceipt(_, { student, receipt }) {
@@ -102,33 +117,34 @@ serve(counterService, {
   },
 
   openFees: (_, { student }) => ({
-    balance: rupees(carriedBy(student.id)),
+    balance: rupees(carriedBalance(student.id)),
     key: opaque('carried', student.id),
     lines: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
       name,
       quantity,
-      amount: size(amount),
-      due: size(amount),
+      amount: withoutSign(amount),
+      due: withoutSign(amount),
       waived: '0',
       byHand: '0',
       day,
       type: typeOf(amount),
-      id: String(id),
-      key: keyOf({ id }),
+      id,
+      key: chargeKey(id),
     })),
   }),
 
   addReceipt(caller, { student, paid: amount, lines, mode, day, details, payable }) {
     const wrongDay = refusalOfDay(caller, day);
     if (wrongDay) return wrongDay;
-    const charges = openCharges(student.id).filter(charge => lines.includes(keyOf(charge)));
+    const charges = openCharges(student.id).filter(charge => lines.includes(chargeKey(charge.id)));
     // The last line is the carried balance.
-    if (!charges.length || charges.length !== lines.length - 1) return changed;
-    const due = carriedBy(student.id) + sumOf(charges);
+    const areAllOpen = charges.length === lines.length - 1;
+    if (!charges.length || !areAllOpen) return changed;
+    const due = carriedBalance(student.id) + sumOf(charges);
     if (due !== signedPaise(payable)) return changed;
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
-    receive(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
+    receiveMoney(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
     return {};
   },
 
@@ -139,30 +155,25 @@ serve(counterService, {
 
   banks: ({ organisation }) => ({ banks: [...rulesOf(organisation).banks, 'Other Bank'].map(name => ({ name })) }),
   feeKinds: caller => ({
-    kinds: componentsOf(caller).map(({ id, name }) => ({
-      key: opaque('component', id),
-      name,
-      id: String(id),
-    })),
+    kinds: componentsOf(caller).map(({ id, name }) => ({ key: opaque('component', id), name, id })),
   }),
 
   addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
-    const [amount, another] = amounts;
-    if (!component || !amount || another || !day || !type) return invalid;
-    const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
+    const [amount, secondAmount] = amounts;
+    if (!component || !amount || secondAmount || !day || !type) return invalid;
+    const refusal = refusalOfDay(caller, day) ?? refusalOfBalance(student.id, seen);
     if (refusal) return refusal;
-    const sum = type === 'credit' ? -amount : amount;
-    charge(student.id, { name: component.name, about: note, day, amount: sum });
+    const signedAmount = type === 'credit' ? -amount : amount;
+    charge(student.id, { name: component.name, about: note, day, amount: signedAmount });
     return {};
   },
 });
 
-const keyOf = ({ id }: Pick<Charge, 'id'>) => opaque('charge', id);
 serve(duesService, {
   balances: (caller, { place, session }) => ({
     students: balancesIn(caller, place, session).map(({ id, name, balance, phones }) => ({
-      id: String(id),
+      id,
       name,
       balance: rupees(balance),
       phones,
@@ -171,34 +182,32 @@ serve(duesService, {
   }),
   dues: caller => ({
     students: duesOf(caller).map(({ id, name, balance, phones, place, class: classId, section }) => ({
+      id,
       name,
+      balance: rupees(balance),
       phones,
       place,
-      id: String(id),
-      balance: rupees(balance),
-      classId: classId === null ? null : String(classId),
-      batch: section === null ? null : String(section),
+      classId,
+      batch: section,
       student: opaque('member', id),
     })),
   }),
   duesLines(_, { student }) {
-    const carried = carriedBy(student.id);
-    const lines = openCharges(student.id).map(({ name, day, amount }) => ({ name, day, amount, type: typeOf(amount) }));
-    const before = { name: 'Previous Balance', day: '', amount: carried, type: typeBefore(carried) };
-    return {
-      lines: [...(carried ? [before] : []), ...lines].map(line => ({ ...line, amount: size(line.amount) })),
-    };
+    const carried = carriedBalance(student.id);
+    const before = { name: 'Previous Balance', day: '', type: typeBefore(carried), amount: withoutSign(carried) };
+    const lines = openCharges(student.id).map(chargeLine);
+    return { lines: carried ? [before, ...lines] : lines };
   },
   remind: (caller, { students, sms }) => remind(caller, students, sms) ?? {},
 });
 
 serve(accountService, {
   book(caller, { type, mode, day, amount, note, student, batch, seen }) {
-    const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
+    const refusal = refusalOfDay(caller, day) ?? refusalOfBalance(student.id, seen);
     if (refusal) return refusal;
     if (type === 'payment') {
       const charges = openCharges(student.id);
-      receive(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
+      receiveMoney(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
     }
     if (type === 'charge') charge(student.id, { name: 'Fee', about: note, day, amount, section: batch.id });
     if (type === 'discount')
@@ -206,17 +215,16 @@ serve(accountService, {
     return { owed: rupees(balanceOf(student.id)) };
   },
   bookings: (_, { student }) => ({
-    bookings: transactionsOf(student.id).map(({ amount, receipt, ...rest }) => ({
-      ...rest,
-      receipt: receipt === null ? null : String(receipt),
+    bookings: transactionsOf(student.id).map(({ amount, ...transaction }) => ({
+      ...transaction,
       type: typeOf(amount),
-      amount: size(amount),
+      amount: withoutSign(amount),
     })),
   }),
   collected(_, { batch, from, to }) {
     return {
-      total: rupees(totalFor(batch)),
-      days: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),
+      total: rupees(collectedInAll(batch)),
+      days: collectedByDay(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),
     };
   },
 });

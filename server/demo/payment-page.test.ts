@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { before, test } from 'node:test';
 import fastify from 'fastify';
-import { receiptService } from '../contract/services/fees.ts';
-import { schoolHome } from '../contract/services/home.ts';
-import { cardHandOff, paymentService } from '../contract/services/payments.ts';
-import { serveBank } from './bank.ts';
-import { balanceOf } from './domain/fees.ts';
-import { receiptsOf } from './domain/receipts.ts';
-import { opaque } from './domain/secrets.ts';
-import { settings } from './settings.ts';
-import { actAs, openDemo } from './testing.ts';
+import { receiptService } from '../../contract/services/fees.ts';
+import { schoolHome } from '../../contract/services/home.ts';
+import { cardHandOff, paymentService } from '../../contract/services/payments.ts';
+import { serveBank } from '../bank.ts';
+import { balanceOf } from '../domain/fees.ts';
+import { receiptsOf } from '../domain/receipts.ts';
+import { opaque } from '../domain/secrets.ts';
+import { settings } from '../settings.ts';
+import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 

@@ -3,10 +3,10 @@
  * the address only names it.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
-import { rupees } from '../contract/money.ts';
-import type { Payments } from './bank.ts';
-import type { Payment } from './domain/payments.ts';
-import { opaque } from './domain/secrets.ts';
+import { rupees } from '../../contract/money.ts';
+import type { Payments } from '../bank.ts';
+import type { Payment } from '../domain/payments.ts';
+import { opaque } from '../domain/secrets.ts';
 
 const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 const page = (title: string, text: string, more = '') => `<!doctype html>
