@@ -6,16 +6,16 @@ export const limits = { files: 5, title: 50, text: 500 } as const;
 const title = `title:words${limits.title}` as const;
 const instructions = `instructions:text${limits.text}` as const;
 
-/** `submitted` and `reviewed` are texts as "3/12"; `place` is a class with its section. */
+/** `submitted` and `reviewed`: "3/12", three of the twelve students. `place`: a class with its section, "7-B". */
 const assignments =
   'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
-/**
- * As one student has it: `state` is `open` while an answer is expected.
- * `submission` names the student's own part in calls.
- */
+/** An assignment as one student has it. `open`: an answer is expected. `submission`: names that student's part in calls. */
 const given =
   'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';
-/** `state` `open`: for the staff nothing has been submitted, for a student nothing reviewed. */
+/**
+ * `open`: for the staff nothing was submitted, or it was given back. For a student nothing was reviewed yet: what was given
+ * back is `sent` there.
+ */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 
 export type AssignmentRow = Row<typeof assignments>;
@@ -29,7 +29,7 @@ export const assignmentService = service('dwrElearningService', {
     /** The classes that study it, each with its section. */
     places: `schRes: ${choice}`,
   }),
-  /** The worksheets of a chapter. */
+  /** The files of a chapter that have the tag "Assignment". */
   worksheets: reads('getChpAsmt', 'staff', 'chapter:chapter', { worksheets: `schRes: ${choice}` }),
   students: reads('getSecStu', 'staff', 'place:place', { students: `schRes: ${choice}` }),
 
@@ -48,18 +48,18 @@ export const assignmentService = service('dwrElearningService', {
     /** Students get their own alone. */
     submissions: `subLst: ${submissions}`,
   }),
-  /** What is not accepted is given back. */
+  /** A submission that is not `accepted` is given back to the student. */
   reviewSubmission: sets(
     'rvwAsmt',
     'staff',
     'accepted:yes rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
-  /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
+  /** `changed` and `seen`: as in `changeSummary` of the courses. */
   changeAssignment: sets('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
-  /** `seen`: the row's `submitted`, so that nobody's work goes unseen. */
+  /** `seen`: the row's `submitted`. Where more was handed in since, nothing is deleted: `changedMeanwhile`. */
   deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
-  /** What waits for an answer, or of a month what was submitted, or all. */
+  /** `open`: all that wait for an answer. Else those of a month: the submitted ones, or all. */
   givenAssignments: reads('getAsmtS', 'student', 'kind:open-P|submitted-S|all-A $eovid section? month', {
     assignments: `schRes: ${given}`,
   }),

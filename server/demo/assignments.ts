@@ -1,12 +1,10 @@
 /** Worksheets that the demo's teacher has handed out: one is due soon, one has time, one was reviewed. */
-import { handOut } from '../domain/assignments.ts';
-import { now } from '../domain/clock.ts';
+import { handOut, stateLetters } from '../domain/assignments.ts';
+import { dayLength, now } from '../domain/clock.ts';
 import { placeOf } from '../domain/places.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf, dayFrom } from './people.ts';
-
-const day = 86_400_000;
 
 interface DemoAssignment {
   file: string;
@@ -82,21 +80,22 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
       branch,
       file,
     )!;
-    const time = now() + given * day;
-    const all = { ...fields, material, place, due: dayFrom(due), students: [...accounts.values()] };
-    const assignment = handOut(ravi, all, time);
+    const time = now() + given * dayLength;
+    const students = [...accounts.values()];
+    const assignment = handOut(ravi, { ...fields, material, place, due: dayFrom(due), students }, time);
     for (const { by, text, rating = 0, comment = '' } of answers) {
-      store.run(
-        `update submission set state = ?, text = ?, submitted = ?, rating = ?, comment = ?, reviewed = ?
-         where assignment = ? and account = ?`,
-        rating ? 'Y' : 'S',
-        text,
-        time + day,
-        rating,
-        comment,
-        rating ? time + 2 * day : null,
-        assignment,
-        accounts.get(by),
+      const isReviewed = rating > 0;
+      store.change(
+        'submission',
+        { assignment, account: accounts.get(by) },
+        {
+          state: isReviewed ? stateLetters.accepted : stateLetters.sent,
+          text,
+          submitted: time + dayLength,
+          rating,
+          comment,
+          reviewed: isReviewed ? time + 2 * dayLength : null,
+        },
       );
     }
   }

@@ -3,7 +3,7 @@ import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/serv
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
-import { indianTime, now, wireTime } from './clock.ts';
+import { monthSpan, now, wireTime } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOf } from './names.ts';
@@ -11,10 +11,18 @@ import { allPlacesOf, type Place, staysUntil } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** A day's last second, since readers expect a time. */
+/** The last second of a day: pages expect a time with it. */
 const endOf = (day: string) => `${day} 23:59:59`;
 
-interface StoredAssignment {
+/** How the table keeps what has become of a submission. `open` also is one that was given back. */
+export const stateLetters = { open: 'N', sent: 'S', accepted: 'Y' } as const;
+type StateLetter = (typeof stateLetters)[keyof typeof stateLetters];
+const stateOf = (letter: StateLetter) => {
+  if (letter === stateLetters.accepted) return 'accepted';
+  return letter === stateLetters.open ? 'open' : 'sent';
+};
+
+export interface Assignment {
   id: number;
   title: string;
   subject: string;
@@ -30,38 +38,33 @@ interface StoredAssignment {
   submitted: number;
   accepted: number;
 }
-const fromSql = `
+/** Assignments "t", each with its worksheet "m", chapter "c" and subject "s". */
+const fromAssignmentsSql = `
   from assignment t join material m on m.id = t.material join chapter c on c.id = m.chapter
     join learning_subject s on s.id = c.learning_subject`;
-const isTheirsSql = ({ student }: Caller) =>
-  `s.branch = :branch and ${
-    student
-      ? 'exists (select 1 from submission where assignment = t.id and account = :account)'
-      : '(:all or t.author = :account)'
-  }`;
+const wasGivenSql = 'exists (select 1 from submission where assignment = t.id and account = :account)';
+const isOwnSql = '(:all or t.author = :account)';
+/** Whether the caller has an assignment "t" in a list. */
+const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isOwnSql}`;
 const assignmentsSql = `
   select t.*, s.name subject, ${nameOf('p')} author_name,
     (select count(*) from submission where assignment = t.id) students,
-    (select count(*) from submission where assignment = t.id and state <> 'N') submitted,
-    (select count(*) from submission where assignment = t.id and state = 'Y') accepted
-  ${fromSql} join account a on a.id = t.author join person p on p.id = a.person`;
+    (select count(*) from submission where assignment = t.id and state <> '${stateLetters.open}') submitted,
+    (select count(*) from submission where assignment = t.id and state = '${stateLetters.accepted}') accepted
+  ${fromAssignmentsSql} join account a on a.id = t.author join person p on p.id = a.person`;
 
-const findAssignments = (caller: Caller, condition: string, more = {}) =>
-  store.all<StoredAssignment>(
-    `${assignmentsSql} where ${isTheirsSql(caller)} and ${condition} order by t.created desc, t.id desc`,
-    {
-      ...sqlValues(caller),
-      ...more,
-    },
+const assignmentsWhere = (caller: Caller, conditionSql: string, more = {}) =>
+  store.all<Assignment>(
+    `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql} order by t.created desc, t.id desc`,
+    { ...sqlValues(caller), ...more },
   );
-export type Assignment = StoredAssignment;
-/** A teacher may have deleted what is still open elsewhere. */
+/** Who still has it on the screen is told that a teacher has deleted it. */
 function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse('This assignment was deleted meanwhile.');
 }
 const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
-  findAssignments(caller, 't.id = :id', { id: id ?? null })[0];
+  assignmentsWhere(caller, 't.id = :id', { id: id ?? null })[0];
 export function assignmentByKey(caller: Caller, key: string) {
   const id = reveal('assignment', key);
   return refusalIfDeleted('assignment', id) ?? assignmentById(caller, id);
@@ -83,35 +86,30 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   key: opaque('assignment', row.id),
 });
 
-/** An assignment belongs to every month from the day on which it was given to its last day, and at least to the first. */
-const wasInMonthSql = 't.created < :ends and (t.due >= :month or t.created >= :begins)';
-/** The moments at which a month begins and ends in India. */
-function momentsOf(month: string) {
-  const next = new Date(month);
-  next.setUTCMonth(next.getUTCMonth() + 1);
-  return { begins: Date.parse(month) - indianTime, ends: next.getTime() - indianTime };
-}
-export const runningAssignments = (caller: Caller) => findAssignments(caller, 't.due >= today()');
+/**
+ * An assignment stands in each month from the day on which it was given to its last day. One that was moved to an earlier
+ * last day still stands in the month in which it was given.
+ */
+const isInMonthSql = 't.created < :until and (t.due >= :month or t.created >= :from)';
+export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 't.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  findAssignments(caller, `t.due < today() and ${wasInMonthSql}`, { month, ...momentsOf(month) });
+  assignmentsWhere(caller, `t.due < today() and ${isInMonthSql}`, { month, ...monthSpan(month) });
 
-/** How many run, for a student how many wait for an answer, and how many there are. */
+const waitsForAnswerSql = `exists (
+  select 1 from submission where assignment = t.id and account = :account and state = '${stateLetters.open}')`;
+/** How many there are, and how many are active: they run, or for a student they wait for an answer. */
 export const countAssignments = (caller: Caller) =>
   store.one<{ active: number; total: number }>(
-    `select count(*) total, count(*) filter (where ${
-      caller.student
-        ? "exists (select 1 from submission where assignment = t.id and account = :account and state = 'N')"
-        : 't.due >= today()'
-    }) active ${fromSql} where ${isTheirsSql(caller)}`,
+    `select count(*) total, count(*) filter (where ${caller.student ? waitsForAnswerSql : 't.due >= today()'}) active
+     ${fromAssignmentsSql} where ${isForCallerSql(caller)}`,
     sqlValues(caller),
   )!;
 
-const states = { N: 'open', S: 'sent', Y: 'accepted' } as const;
-interface StoredSubmission {
+export interface Submission {
   id: number;
   assignment: number;
   account: number;
-  state: keyof typeof states;
+  state: StateLetter;
   text: string;
   files: string;
   submitted: number | null;
@@ -119,16 +117,21 @@ interface StoredSubmission {
   comment: string;
   reviewed: number | null;
 }
-export type Submission = StoredSubmission;
-/** An answer is expected. */
-export const isOpen = ({ state }: Submission) => state === 'N';
-/** Students have their own alone. */
+/** Whether an answer is expected. */
+export const isOpen = ({ state }: Submission) => state === stateLetters.open;
+/** Students get their own alone. */
 export function submissionByKey(caller: Caller, key: string) {
   const id = reveal('submission', key);
   const found = store.one<Submission>('select * from submission where id = ?', id);
   if (!found) return refusalIfDeleted('submission', id);
   const isHidden = caller.student && found.account !== caller.account;
   return isHidden || !assignmentById(caller, found.assignment) ? undefined : found;
+}
+/** A student sees the stars of a review, also where the answer was given back: that one is `sent` for the student. */
+function stateFor({ student }: Caller, { state, reviewed }: Submission) {
+  if (!student) return stateOf(state);
+  if (reviewed === null) return 'open';
+  return state === stateLetters.accepted ? 'accepted' : 'sent';
 }
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
@@ -140,35 +143,26 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       Number(!caller.student),
       caller.account,
     )
-    .map((row): SubmissionRow => {
-      const isNew = caller.student ? row.reviewed === null : isOpen(row);
-      return {
-        state: isNew ? 'open' : row.state === 'Y' ? 'accepted' : 'sent',
-        student: row.name + (row.admission ? ` (${row.admission})` : ''),
+    .map(
+      (row): SubmissionRow => ({
+        state: stateFor(caller, row),
+        student: row.admission ? `${row.name} (${row.admission})` : row.name,
         text: row.text,
         files: row.files,
         comment: row.comment,
         rating: row.rating,
         account: String(row.account),
         key: opaque('submission', row.id),
-      };
-    });
+      }),
+    );
 
-/** What a student got, the newest first; what waits for an answer in the order of its date. */
-export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', month: string) =>
+const submissionsWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, more = {}) =>
   store
-    .all<StoredAssignment & Submission & { submission: number }>(
+    .all<Assignment & Submission & { submission: number }>(
       `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
-       ${fromSql} join submission u on u.assignment = t.id and u.account = :account
-       where s.branch = :branch and ${
-         kind === 'open'
-           ? "u.state = 'N' order by t.due, t.id"
-           : `(:kind = 'all' or u.state <> 'N') and (${wasInMonthSql} or t.created < :ends and u.submitted >= :begins)
-              order by t.created desc, t.id desc`
-       }`,
-      kind === 'open'
-        ? { account: caller.account, branch: caller.branch }
-        : { account: caller.account, branch: caller.branch, kind, month, ...momentsOf(month) },
+       ${fromAssignmentsSql} join submission u on u.assignment = t.id and u.account = :account
+       where s.branch = :branch and ${conditionSql} order by ${orderSql}`,
+      { account, branch, ...more },
     )
     .map(
       (row): GivenRow => ({
@@ -179,17 +173,31 @@ export const givenTo = (caller: Caller, kind: 'open' | 'submitted' | 'all', mont
         submitted: row.submitted ? wireTime(row.submitted) : null,
         remark: row.comment,
         created: wireTime(row.created),
-        state: states[row.state],
-        // Stars are for what was reviewed, not for what was sent since.
+        state: stateOf(row.state),
+        // Without a review there are no stars: those that are stored are for an answer that was given back.
         rating: row.reviewed === null ? 0 : row.rating,
         instructions: row.instructions,
         key: opaque('assignment', row.id),
         submission: opaque('submission', row.submission),
       }),
     );
+/** What waits for a student's answer, in the order in which it is due. */
+export const waitingFor = (caller: Caller) =>
+  submissionsWhere(caller, `u.state = '${stateLetters.open}'`, 't.due, t.id');
+/** What a student was given or has submitted in a month, the newest first. */
+export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
+  const isWantedSql = onlySubmitted ? `u.state <> '${stateLetters.open}'` : 'true';
+  return submissionsWhere(
+    caller,
+    `${isWantedSql} and (${isInMonthSql} or t.created < :until and u.submitted >= :from)`,
+    't.created desc, t.id desc',
+    { month, ...monthSpan(month) },
+  );
+}
 
+/** "7-B", or "7" where the class has no sections. */
 export const labelOf = ({ name, className }: Place) => [className, name].filter(Boolean).join('-');
-/** Where a subject is studied: the sections of its classes. */
+/** The sections of the classes that study a subject. */
 export function studyPlaces(caller: Caller, subject: number) {
   const classes = new Set(
     store
@@ -239,7 +247,6 @@ export function handOut(
   });
 }
 
-/** Students hear of what waits for them. */
 export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string) =>
   addFeedItem({
     type,
@@ -255,9 +262,10 @@ export const handedOutFile = ({ material }: Assignment) =>
     'select id, title, size, link, duration from material where id = ?',
     material,
   )!;
-type Typed = Record<'title' | 'instructions' | 'due', string>;
-export const changeAssignment = ({ id }: Assignment, { title, instructions, due }: Typed) =>
-  store.run('update assignment set title = ?, instructions = ?, due = ? where id = ?', title, instructions, due, id);
+export const changeAssignment = (
+  { id }: Assignment,
+  { title, instructions, due }: Record<'title' | 'instructions' | 'due', string>,
+) => store.change('assignment', id, { title, instructions, due });
 export const removeAssignment = ({ id }: Assignment) => store.run('delete from assignment where id = ?', id);
 
 export const titleOf = ({ assignment }: Submission) =>
@@ -266,19 +274,11 @@ export const review = (
   { id }: Submission,
   { accepted, rating, comment }: { accepted: boolean; rating: number; comment: string },
 ) =>
-  store.run(
-    'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
-    accepted ? 'Y' : 'N',
+  store.change('submission', id, {
+    state: accepted ? stateLetters.accepted : stateLetters.open,
     rating,
     comment,
-    now(),
-    id,
-  );
+    reviewed: now(),
+  });
 export const submit = ({ id }: Submission, text: string, files: string) =>
-  store.run(
-    "update submission set state = 'S', text = ?, files = ?, submitted = ?, reviewed = null where id = ?",
-    text,
-    files,
-    now(),
-    id,
-  );
+  store.change('submission', id, { state: stateLetters.sent, text, files, submitted: now(), reviewed: null });

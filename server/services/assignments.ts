@@ -4,7 +4,7 @@ import { assignmentService, limits } from '../../contract/services/assignments.t
 import {
   assignmentRow,
   changeAssignment,
-  givenTo,
+  givenInMonth,
   handedOutFile,
   handOut,
   isOpen,
@@ -19,6 +19,7 @@ import {
   submit,
   tellStudents,
   titleOf,
+  waitingFor,
 } from '../domain/assignments.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { today } from '../domain/clock.ts';
@@ -29,10 +30,10 @@ import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** The last day comes with a time; nothing when it is none. */
-function fieldsOf({ due: sent, ...texts }: Record<'title' | 'instructions' | 'due', string>) {
-  const due = sent.slice(0, 10);
-  return isDay(due) ? { title: texts.title, instructions: texts.instructions, due } : undefined;
+/** Answers nothing when the last day is no day. Pages may send it with a time. */
+function readFields({ title, instructions, due: dayAndTime }: Record<'title' | 'instructions' | 'due', string>) {
+  const due = dayAndTime.slice(0, 10);
+  return isDay(due) ? { title, instructions, due } : undefined;
 }
 const tooOld = refuse('Date cannot be older');
 const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
@@ -52,19 +53,19 @@ serve(assignmentService, {
   }),
 
   addAssignment(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
-    const fields = fieldsOf(typed);
-    const there = new Set(studentsIn(caller, place).map(({ id }) => id));
+    const fields = readFields(typed);
+    if (!fields || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
     const students = chosen.map(({ id }) => id);
-    if (!fields || !students.length || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
-    if (!students.every(id => there.has(id))) return invalid;
+    const classmates = new Set(studentsIn(caller, place).map(({ id }) => id));
+    if (!students.length || !students.every(id => classmates.has(id))) return invalid;
     if (fields.due < today()) return tooOld;
     handOut(caller.account, { ...fields, material: file.id, place, students });
     tellStudents(caller, students, `${subject.name}: ${fields.title}`);
     return {};
   },
   assignments(caller, { kind, month }) {
-    if (kind !== 'running' && !isMonth(month)) return invalid;
-    const found = kind === 'running' ? runningAssignments(caller) : pastAssignments(caller, month);
+    if (kind === 'over' && !isMonth(month)) return invalid;
+    const found = kind === 'over' ? pastAssignments(caller, month) : runningAssignments(caller);
     return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
   assignment(caller, { assignment }) {
@@ -85,12 +86,12 @@ serve(assignmentService, {
     return {};
   },
   changeAssignment(_, { assignment, changed, seen, ...typed }) {
-    const fields = fieldsOf(typed);
+    const fields = readFields(typed);
     if (!fields) return invalid;
-    const found = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
-    if (!found) return outdated;
-    if (found.due !== assignment.due && found.due < today()) return tooOld;
-    changeAssignment(assignment, found);
+    const merged = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
+    if (!merged) return outdated;
+    if (merged.due !== assignment.due && merged.due < today()) return tooOld;
+    changeAssignment(assignment, merged);
     return {};
   },
   deleteAssignment(caller, { assignment, seen }) {
@@ -100,8 +101,9 @@ serve(assignmentService, {
   },
 
   givenAssignments(caller, { kind, month }) {
-    if (kind !== 'open' && !isMonth(month)) return invalid;
-    return { assignments: givenTo(caller, kind, month) };
+    if (kind === 'open') return { assignments: waitingFor(caller) };
+    if (!isMonth(month)) return invalid;
+    return { assignments: givenInMonth(caller, month, kind === 'submitted') };
   },
   submitAssignment(caller, { text: typed, files: list, submission }) {
     const text = typed.trim();
