@@ -4,6 +4,12 @@
 export const isDay = (text: string) =>
   /^(19|20|21)\d\d-\d\d-\d\d$/.test(text) && new Date(`${text}T00:00Z`).toJSON()?.slice(0, 10) === text;
 
+/** In milliseconds. */
+export const dayLength = 86_400_000;
+/** The day that is so many days later, or earlier. */
+export const plusDays = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * dayLength).toISOString().slice(0, 10);
+
 export const monthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const fullNames = 'January February March April May June July August September October November December'.split(' ');
 export const monthName = (month: number) => monthNames[month - 1] ?? '';

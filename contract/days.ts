@@ -7,12 +7,13 @@
  * "X" nothing taken, "Z" not counted, "A" absent. Students: "P" present, "L" late. Staff: `staffLetters`, and "Q" for
  * those who only checked in.
  */
-const length = 86_400_000;
+import { dayLength } from './dates.ts';
+
 const leapYear = 2016;
 const year = 366;
 
-const newYear = Date.UTC(leapYear, 0, 1) / length;
-const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, day) / length - newYear;
+const newYear = Date.UTC(leapYear, 0, 1) / dayLength;
+const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, day) / dayLength - newYear;
 /** Month and day of "YYYY-MM-DD". */
 const monthAndDay = (date: string) => [Number(date.slice(5, 7)), Number(date.slice(8, 10))] as const;
 
@@ -25,7 +26,7 @@ function positionOf(date: string, start: string) {
 const placeIn = (date: string, start: string) =>
   positionOf(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : year);
 /** Days from the first to the other; negative when that is earlier. */
-const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / length;
+const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / dayLength;
 
 /** "kept": as days are stored, and sent for all but the sheets of a school. */
 export type Count = 'kept' | 'sheet';
@@ -72,7 +73,7 @@ export function lastAbsence(days: string, start: string, until: string): string 
   const position = days.lastIndexOf('A', placeIn(until, start));
   if (position < 0) return undefined;
   const day = (dayNumber(...monthAndDay(start)) + position) % year;
-  return new Date((newYear + day) * length).toISOString().slice(5, 10);
+  return new Date((newYear + day) * dayLength).toISOString().slice(5, 10);
 }
 
 /** The days of a month "YYYY-MM" on which somebody was absent. */
@@ -111,7 +112,7 @@ export const lessonsIn = (text: string, start: string): Lessons[] =>
 /** Without the place of a 29 February that the session doesn't have. */
 export function toSheet(days: string, start: string) {
   const place = positionOf('0000-02-29', start);
-  const isThere = new Date(Date.parse(start) + place * length).toISOString().slice(5, 10) === '02-29';
+  const isThere = new Date(Date.parse(start) + place * dayLength).toISOString().slice(5, 10) === '02-29';
   return isThere ? days : days.slice(0, place) + days.slice(place + 1);
 }
 

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import webPush from 'web-push';
 import { type Alert, tagOf } from '../contract/topics.ts';
+import { hour } from './domain/clock.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { kept } from './store/store.ts';
@@ -28,7 +29,7 @@ export const pushKey = () => keyPair().publicKey;
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
 /** Signing takes longer than all else that a message needs, and a signature is good for twelve hours. */
-const renewed = 6 * 3_600_000;
+const renewed = 6 * hour;
 const signatures = new Map<string, { headers: { Authorization: string }; made: number }>();
 function signatureFor(service: string) {
   const known = signatures.get(service);

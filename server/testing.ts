@@ -13,14 +13,14 @@ import { peopleService } from '../contract/services/people.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
-import { setClock, today } from './domain/clock.ts';
+import { momentOf, setClock, today } from './domain/clock.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
-const ahead = Date.parse('2026-06-15T12:00+05:30') - Date.now();
+const ahead = momentOf('2026-06-15', '12:00') - Date.now();
 /** Time goes on meanwhile, so what is newer stays newer. */
 export const resetClock = () => setClock(Date.now() + ahead);
 resetClock();

@@ -8,7 +8,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/uploads.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
-import { now } from './domain/clock.ts';
+import { minute, now } from './domain/clock.ts';
 import {
   type Arrived,
   arrivedAs,
@@ -58,7 +58,7 @@ async function isPicture(path: string) {
 }
 
 /** For as long as a viewer needs to fetch a file. */
-const ticketLife = 10 * 60_000;
+const ticketLife = 10 * minute;
 
 export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   await server.register(multipart, {

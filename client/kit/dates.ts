@@ -1,10 +1,8 @@
 /** Dates as people type them (dd/mm/yyyy), as screens show them (dd-Mmm-yyyy) and as the server sends them. */
-import { dateText, monthName, monthNames } from '../../contract/dates.ts';
+import { dateText, dayLength, monthName, monthNames, plusDays } from '../../contract/dates.ts';
 import { serverNow } from '../device/clock.ts';
 
-export { dateText };
-
-const day = 86_400_000;
+export { dateText, plusDays };
 
 const two = (number: number) => String(number).padStart(2, '0');
 
@@ -41,7 +39,7 @@ export function convertMM(text: string) {
 /** Whole days from the second date to the first; a day of 23 or 25 hours counts as one. */
 export function dateDiff(date1: string, date2: string) {
   const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
-  return Math.round((read(date1) - read(date2)) / day);
+  return Math.round((read(date1) - read(date2)) / dayLength);
 }
 export const formatDateForJsp = (text: string | null | undefined) => dateText(text);
 
@@ -66,9 +64,6 @@ export function fullTime(time: Date) {
 export const dayHere = () => clockText(serverNow()).slice(0, 10);
 /** Today's date where the institutes are, by which the server keeps each day and month. */
 export const schoolDay = () => serverText(serverNow()).slice(0, 10);
-/** The day that is so many days later, or earlier. */
-export const plusDays = (date: string, days: number) =>
-  new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
 
 /** Made when it is needed: the browser takes as long for the first one as a page for its first drawing. */
 let format: Intl.RelativeTimeFormat | undefined;
@@ -77,9 +72,9 @@ const inWords = (count: number, unit: Intl.RelativeTimeFormatUnit) => {
   return format.format(count, unit);
 };
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [
-  ['year', 365 * day],
-  ['month', 30 * day],
-  ['day', day],
+  ['year', 365 * dayLength],
+  ['month', 30 * dayLength],
+  ['day', dayLength],
   ['hour', 3_600_000],
   ['minute', 60_000],
 ];

@@ -2,9 +2,8 @@
  * The server's clock on the phone, whatever the phone's own says. The server tells whole seconds, and each time it does
  * the clock comes closer.
  */
+import { dayLength } from '../../contract/dates.ts';
 import { serverTime } from './dates.ts';
-
-const day = 86_400_000;
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   // Until the server has told its time, the device's is the best guess.
@@ -38,7 +37,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
 /** "01:29:59", and the days before it when there are any. */
 export function timeLeft(milliseconds: number) {
   const whole = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
-  const days = Math.floor(whole / day);
-  const time = new Date(whole % day).toISOString().slice(11, 19);
+  const days = Math.floor(whole / dayLength);
+  const time = new Date(whole % dayLength).toISOString().slice(11, 19);
   return days ? `${days} days ${time}` : time;
 }

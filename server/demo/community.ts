@@ -1,12 +1,10 @@
 /** The demo community: what an institute's families and teachers would find on its pages. */
 import { toEntry } from '../../contract/attachments.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
-import { now } from '../domain/clock.ts';
+import { hour, now } from '../domain/clock.ts';
 import { nameOf } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
-
-const hour = 3_600_000;
 
 interface DemoPage {
   name: string;

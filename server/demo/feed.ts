@@ -6,7 +6,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { lessonRegister, sessionRegister, take } from '../domain/attendance.ts';
 import { addEntry, type Entry } from '../domain/calendar.ts';
 import type { AcademicSession, Named } from '../domain/classes.ts';
-import { today } from '../domain/clock.ts';
+import { plusDays, today } from '../domain/clock.ts';
 import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { tellOfTries } from '../domain/news.ts';
@@ -16,8 +16,6 @@ import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
 import { ago, momentAgo, schoolDayFrom } from './past.ts';
 
-const shift = (date: string, days: number) =>
-  new Date(Date.parse(date) + days * 24 * 60 * 60_000).toISOString().slice(0, 10);
 /** "12 March" of so many school days from today. */
 const spoken = (days: number) =>
   new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
@@ -120,7 +118,7 @@ function fillAttendance(branch: number) {
     const id = accountOf(branch, name.split(' ')[0]!);
     const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
-    for (let date = session.starts; date < today(); date = shift(date, 1))
+    for (let date = session.starts; date < today(); date = plusDays(date, 1))
       days = withLetter(days, weekdayOf(date) ? present : 'X', date, session.starts);
     sessionRegister(session).write(id, days);
     for (const [days, letter] of Object.entries(own)) {

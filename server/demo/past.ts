@@ -1,20 +1,19 @@
 /** What happened in the demo before today comes about by the app's own rules, on its day. */
-import { now, setClock, today } from '../domain/clock.ts';
+import { momentOf, now, plusDays, setClock, today } from '../domain/clock.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 
-const day = 24 * 60 * 60_000;
 /** The date so many school days from today, or before it: nobody is absent, or has a test, on a Sunday. */
 export function schoolDayFrom(days: number) {
   let date = today();
   for (let left = Math.abs(days); left; ) {
-    date = new Date(Date.parse(date) + Math.sign(days) * day).toISOString().slice(0, 10);
+    date = plusDays(date, Math.sign(days));
     if (weekdayOf(date)) left--;
   }
   return date;
 }
 /** So many school days ago, at "17:30". */
-export const momentAgo = (days: number, time: string) => Date.parse(`${schoolDayFrom(-days)}T${time}+05:30`);
+export const momentAgo = (days: number, time: string) => momentOf(schoolDayFrom(-days), time);
 export function ago(days: number, time: string, happens: () => unknown) {
   const today = now();
   setClock(momentAgo(days, time));

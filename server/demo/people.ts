@@ -1,11 +1,10 @@
 /** People of the demo: those whom testers and the documents know by name, and pupils who fill the classes. */
-import { now, today } from '../domain/clock.ts';
+import { now, plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 
-const day = 86_400_000;
 /** "2026-07-15" of the days around today. */
-export const dayFrom = (offset: number) => new Date(Date.parse(today()) + offset * day).toISOString().slice(0, 10);
+export const dayFrom = (offset: number) => plusDays(today(), offset);
 
 const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',

@@ -1,13 +1,11 @@
 /** What the demo's students ask about their lessons, and what they are told. */
 import type { Attachment } from '../../contract/attachments.ts';
 import { toList } from '../../contract/attachments.ts';
-import { now } from '../domain/clock.ts';
+import { hour, now } from '../domain/clock.ts';
 import { fullName } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { addPicture } from './files.ts';
-
-const hour = 3_600_000;
 
 interface DemoQuestion {
   /** The name of a chapter or of a topic. */

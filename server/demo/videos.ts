@@ -1,5 +1,5 @@
 /** The demo's library of videos. */
-import { now } from '../domain/clock.ts';
+import { dayLength, now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
 const mathematics = `
@@ -31,7 +31,7 @@ export function fillVideos(branch: number) {
       films,
       line.slice(0, 11),
       line.slice(12),
-      now() - 86_400_000,
+      now() - dayLength,
     );
   }
   add('For new teachers', 'English', 'E');

@@ -2,7 +2,7 @@
 import type { Account, Person, Role } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { isDiskFull, store } from '../store/store.ts';
-import { now, today, wireTime } from './clock.ts';
+import { noLastDay, now, today, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
 import { newestPlace } from './places.ts';
@@ -48,8 +48,8 @@ const accountQuery = `
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
 export const isOpen = `a.active = 1 and (a.role <> 'S' or coalesce((
-  select max(coalesce(t.until, '9999')) from enrolment n join batch t on t.section = n.section
-  where n.account = a.id and n.ended = 0), '9999') >= today())`;
+  select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section
+  where n.account = a.id and n.ended = 0), '${noLastDay}') >= today())`;
 
 const loginKey = (account: number) => opaque('login', account);
 const moment = (time: number | null) => (time === null ? null : wireTime(time));

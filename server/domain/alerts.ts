@@ -8,9 +8,10 @@ import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
 import { store } from '../store/store.ts';
 import { isOpen } from './accounts.ts';
-import { now } from './clock.ts';
+import { minute, now } from './clock.ts';
 import { fullName } from './names.ts';
 import { accountsIn } from './places.ts';
+import { isStaffSql } from './roles.ts';
 import { isOfPortal, lasts, type Session, sessionLife } from './signin.ts';
 
 /** Of one number only the newest phones are told: the news of everybody else wait behind theirs. */
@@ -55,7 +56,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
     `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName}
        when exists (
          select 1 from person q join account x on x.person = q.id join branch y on y.id = x.branch
-         where q.phone = p.phone and x.role not in ('S', 'I') and x.active = 1 and y.organisation = o.id and y.id <> b.id)
+         where q.phone = p.phone and ${isStaffSql('x')} and x.active = 1 and y.organisation = o.id and y.id <> b.id)
        then b.name || ', ' || o.name else o.name end title
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation

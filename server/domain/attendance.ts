@@ -9,10 +9,11 @@ import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
-import { now, today, wireTime } from './clock.ts';
+import { now, timeOf, today } from './clock.ts';
 import { fullName, wholeName } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
+import { isColleagueSql } from './roles.ts';
 
 interface Lesson {
   id: string;
@@ -161,7 +162,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
   store
     .all<{ id: number; first: string | null; last: string | null; phone: string }>(
       `select a.id, p.first_name first, p.last_name last, p.phone from account a join person p on p.id = a.person
-       where a.branch = ? and a.active = 1 and a.role in ('E', 'O')
+       where a.branch = ? and a.active = 1 and ${isColleagueSql('a')}
        order by p.first_name, p.last_name, a.id`,
       branch,
     )
@@ -256,7 +257,7 @@ function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }
  * absent any more, and whoever stays to the end was there for both halves.
  */
 export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: 'came' | 'left') {
-  const time = wireTime(now()).slice(11, 16);
+  const time = timeOf(now());
   const own = [caller.account, today()];
   const comes = direction === 'came';
   const changed = comes

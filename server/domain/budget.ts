@@ -5,10 +5,9 @@
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { hour, now } from './clock.ts';
 
 const megabyte = 1_000_000;
-const hour = 3_600_000;
 
 /** What the answers to one request may weigh; the last of them may pass it by its own length. */
 export const longestReply = 8 * megabyte;

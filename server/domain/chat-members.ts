@@ -62,7 +62,6 @@ export const teaches = (caller: Caller, student: number, classId: number) =>
     return !!group && readMembers(group, everListedSql, String(student)).length > 0;
   });
 
-const isColleagueSql = "a.active = 1 and a.role not in ('S', 'A', 'I')";
 interface Colleague {
   person: number;
   first_name: string | null;
@@ -77,14 +76,14 @@ export const colleaguesOf = ({ id, branch, section }: Group) =>
        case when exists (select 1 from slot where section = :section and teacher = a.id) then 0 else m.id end membership
      from account a join person p on p.id = a.person
        left join chat_member m on m.account = a.id and m.chat_group = :id
-     where a.branch = :branch and ${isColleagueSql}
+     where a.branch = :branch and a.active = 1 and ${isColleagueSql('a')}
      order by p.first_name, p.last_name, a.id`,
     { id, branch, section },
   );
 /** The account of a colleague in the branch of a group. */
 export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
   store.one<{ id: number }>(
-    `select a.id from account a where a.person = ? and a.branch = ? and ${isColleagueSql}`,
+    `select a.id from account a where a.person = ? and a.branch = ? and a.active = 1 and ${isColleagueSql('a')}`,
     person,
     branch,
   )?.id;

@@ -13,14 +13,10 @@
 import { randomInt } from 'node:crypto';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { now } from './clock.ts';
+import { dayLength, hour, minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
 import { isForAll, type Outcome, phoneOf } from './signin.ts';
-
-const minute = 60_000;
-const hour = 60 * minute;
-const day = 24 * hour;
 
 const life = 5 * minute;
 const tries = 5;
@@ -96,23 +92,23 @@ const record = (what: Attempt, number: string, source: string, time = now()) =>
   store.addWithoutId('attempt', { what, phone: number, source, time });
 /** What is tried for a number side by side is counted one after the other. */
 function counted<T>(number: string, attempt: () => T) {
-  store.run('delete from attempt where time < ?', now() - day);
+  store.run('delete from attempt where time < ?', now() - dayLength);
   return store.transaction(attempt, -Number(number.replace(/\D/g, '').slice(0, 15)));
 }
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */
 const isGuessed = (number: string, asker: Asker, source: string) =>
-  count('wrong', day, ofSource, number, source) >= mostWrong.bySource ||
+  count('wrong', dayLength, ofSource, number, source) >= mostWrong.bySource ||
   (source === asker.address &&
-    (count('wrong', day, 'source = ?', source) >= mostWrong.fromAddress ||
-      count('wrong', day, strangers, number) >= mostWrong.byStrangers));
+    (count('wrong', dayLength, 'source = ?', source) >= mostWrong.fromAddress ||
+      count('wrong', dayLength, strangers, number) >= mostWrong.byStrangers));
 
 /** Whether this one gets a password for itself. */
 function hasAllowance(number: string, asker: Asker, source: string) {
   if (isGuessed(number, asker, source)) return false;
   const isStranger = source === asker.address;
   const [where, ...values] = isStranger ? [strangers, number] : [ofSource, number, source];
-  const inDay = count('sent', day, where, ...values);
+  const inDay = count('sent', dayLength, where, ...values);
   const isBusy = isStranger && count('sent', hour, 'source = ?', source) >= most.fromAddress;
   const { hour: hourly, day: daily } = isStranger ? most.others : most.own;
   return inDay < (isBusy ? 1 : daily) && count('sent', hour, where, ...values) < hourly;
@@ -123,7 +119,7 @@ function hasAllowance(number: string, asker: Asker, source: string) {
  * anybody else.
  */
 export const mayAskElsewhere = (account: number) =>
-  count('sent', day, 'source = ?', accountSource(account)) < most.own.day;
+  count('sent', dayLength, 'source = ?', accountSource(account)) < most.own.day;
 export const hasAskedElsewhere = (number: string, account: number) => record('sent', number, accountSource(account));
 const accountSource = (account: number) => `device account ${account}`;
 /** Whether somebody asks for passwords as no school does. */
@@ -264,14 +260,14 @@ export const endOtp = (number: string, { device }: Asker) =>
 
 /** How often somebody can still enter a wrong password for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
-  mostWrong.bySource - count('password', day, ofSource, number, sourceOf(number, asker));
+  mostWrong.bySource - count('password', dayLength, ofSource, number, sourceOf(number, asker));
 /**
  * Passwords are too many to be guessed by strangers together, so only each of them has limits. Who is stopped by what a
  * neighbour tried gets a one-time password, and has tries of their own from then on.
  */
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
-  const all = source === asker.address ? count('password', day, 'source = ?', source) : 0;
+  const all = source === asker.address ? count('password', dayLength, 'source = ?', source) : 0;
   const left = triesLeft(number, asker);
   if (left <= (all >= mostWrong.fromAddress ? mostWrong.bySource - passwordsInNeed : 0)) return 'blocked';
   record('password', number, source);

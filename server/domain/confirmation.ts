@@ -5,13 +5,13 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { minute, now } from './clock.ts';
 import { hasAskedElsewhere, mayAskElsewhere } from './codes.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
 import { isOnTrial } from './signin.ts';
 
-const life = 10 * 60_000;
+const life = 10 * minute;
 const most = 5;
 /** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
 const pause = 30_000;

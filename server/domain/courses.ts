@@ -17,8 +17,10 @@ import {
 } from '../../contract/services/courses.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { noLastDay } from './clock.ts';
 import { fullName } from './names.ts';
 import { leftBehind } from './places.ts';
+import { isStaffSql } from './roles.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');

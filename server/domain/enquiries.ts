@@ -5,7 +5,7 @@ import { type Level, levelKind, type Source, sourceKind } from '../../contract/s
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
-import { now, today, wireTime } from './clock.ts';
+import { now, timeOf, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 
 /** Who asks, and when to call. */
@@ -75,12 +75,12 @@ function remind(branch: number, day: string) {
   if (due[0]) tellOffice('Enquiry', branch, { text, record });
 }
 /** From when on an office is at work. */
-const morning = '08';
+const morning = '08:00';
 let reminded = '';
 /** Each branch hears once in the morning whom to call that day, whichever server is awake. */
 export function remindOfEnquiries() {
   const day = today();
-  if (day === reminded || wireTime(now()).slice(11, 13) < morning) return;
+  if (day === reminded || timeOf(now()) < morning) return;
   const waiting = store.all<{ branch: number; organisation: number }>(
     `select distinct e.branch, b.organisation from enquiry e join branch b on b.id = e.branch
      where e.open = 1 and e.reminder = ? order by e.branch`,

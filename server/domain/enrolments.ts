@@ -4,7 +4,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
-import { today } from './clock.ts';
+import { noLastDay, today } from './clock.ts';
 import { charge, openCharges } from './fees.ts';
 import { tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
@@ -102,7 +102,7 @@ export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? ended, c.position
+         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '${noLastDay}') < ? ended, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?) b
      where ? or used or not ended order by ended, position, classId, lower(name)`,
     today(),

@@ -14,7 +14,7 @@ import { isRefused } from '../../contract/uploads.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { dayLength, hour, now } from './clock.ts';
 import { refuse } from './refusals.ts';
 import type { Session } from './signin.ts';
 
@@ -36,7 +36,6 @@ const folder = () => join(settings.data, 'files');
 const arriving = () => join(folder(), 'arriving');
 export const pathOf = (id: string, preview = false) => join(folder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
-const hour = 3_600_000;
 /** Cut transfers leave nothing behind. Other servers may be receiving just now. */
 export async function openFiles() {
   await mkdir(arriving(), { recursive: true });
@@ -147,7 +146,7 @@ export function removeUnusedFiles() {
   }
 }
 
-const week = 7 * 24 * hour;
+const week = 7 * dayLength;
 /** Removes uploads that no record came to use. What a phone has still to send may have waited for some days. */
 export function removeForgotten() {
   const old = now() - week;

@@ -10,9 +10,8 @@ import { type BookingType, isMoneySql, typeLetters } from './ledger.ts';
 import { leftBehind } from './places.ts';
 import { batchRunsSql } from './timetable.ts';
 
-const day = 86_400_000;
-/** Students who opened their account within these days count as signed in. */
-const recent = 15 * day;
+/** Students who opened their account within so many days count as signed in. */
+const recentDays = 15;
 
 interface Asked {
   branch: number;
@@ -70,7 +69,7 @@ const figures = {
   staff: [
     'colleagues',
     ({ branch }) =>
-      number("select count(*) n from account where branch = ? and role not in ('S', 'I') and active = 1", branch),
+      number(`select count(*) n from account a where branch = ? and active = 1 and ${isStaffSql('a')}`, branch),
   ],
   dues: [
     'dues',
@@ -97,7 +96,7 @@ const figures = {
       number(`select count(*) n from (${learningSql}) e join visit using (account) where day > :since`, {
         branch,
         session,
-        since: wireTime(now() - recent).slice(0, 10),
+        since: daysAgo(recentDays),
       }),
   ],
 } satisfies Record<string, [Right, (asked: Asked) => string | number]>;

@@ -85,7 +85,7 @@ const takeAuthors = (id: number, source: number, branch: number) =>
   store.run(
     `insert into subject_author(learning_subject, account)
      select ?, own.id from subject_author w join account a on a.id = w.account
-       join account own on own.person = a.person and own.branch = ? and own.active = 1 and own.role not in ('S', 'I')
+       join account own on own.person = a.person and own.branch = ? and own.active = 1 and ${isStaffSql('own')}
      where w.learning_subject = ? and own.id not in (select account from former_author where learning_subject = ?)
      on conflict do nothing`,
     id,

@@ -6,6 +6,7 @@ import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { keepPerson, personOf } from './persons.ts';
+import { isStaffSql } from './roles.ts';
 import { type Place, type Report, type Row, settle } from './settling.ts';
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
@@ -133,7 +134,7 @@ export function entrust({ branches }: Institute, { id, report, follows }: Place)
     const staff = store.all<{ id: number; access: string | null; phone: string; name: string }>(
       `select a.id, a.access, p.phone, ${fullName} name from account a join person p on p.id = a.person
          join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
-       where b.organisation = ? and i.name = ? and a.role not in ('S', 'I') order by a.id`,
+       where b.organisation = ? and i.name = ? and ${isStaffSql('a')} order by a.id`,
       id,
       branch,
     );

@@ -4,7 +4,7 @@ import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { daysAgo, now, today } from './clock.ts';
+import { dayLength, daysAgo, now, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 import { classNameOf } from './profile.ts';
 import { refuse } from './refusals.ts';
@@ -23,7 +23,7 @@ export const leaveToday = (account: number) =>
 const taken = { errorCode: activityCodes.leaveTaken };
 const halfYear = 183;
 const tenMonths = 300;
-const lengthOf = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / 86_400_000;
+const lengthOf = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / dayLength;
 /**
  * A leave can't be taken back, so a mistyped year must not come through. Any leave within the session that runs is taken,
  * and any other that begins near enough: who means a day of last month, or of next month, and types the wrong year names

@@ -6,7 +6,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { today } from './clock.ts';
+import { noLastDay, today } from './clock.ts';
 import { pageOf } from './pages.ts';
 import { refuse } from './refusals.ts';
 
@@ -90,6 +90,6 @@ export const book = (
   });
 
 /** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
-export const deleteBookings = ({ branch }: Caller, range = { from: '', to: '9' }) =>
+export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
 export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);

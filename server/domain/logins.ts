@@ -6,10 +6,9 @@ import { now, wireTime } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntil } from './places.ts';
 
-const day = 86_400_000;
 /** The last day that is too long ago; 400 days stand for the whole session, with the holidays before it. */
 export const dayBefore = (caller: Caller, days: number, session: AcademicSession | undefined) =>
-  (days === 400 && session && neighboursOf(caller, session).ended) || wireTime(now() - days * day).slice(0, 10);
+  (days === 400 && session && neighboursOf(caller, session).ended) || daysAgo(days);
 
 export interface Silent {
   account: number;

@@ -8,10 +8,11 @@ import type { Refusal } from '../../contract/service.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { noLastDay, now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
+import { isStaffSql } from './roles.ts';
 import { isOnTrial } from './signin.ts';
 
 const noneLeft = { errorCode: activityCodes.noSmsLeft };
@@ -72,8 +73,8 @@ export const reachAccounts = (accounts: readonly number[]) =>
 /** Who has left every batch of a coaching institute, or whose time there is over, is no student of it any more. */
 const isTaught = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section
-    where e.account = account.id and e.ended = 0 and coalesce(b.until, '9999') >= today()))`;
-const who = { everybody: "role <> 'I'", staff: "role not in ('S', 'I')", students: "role = 'S'" };
+    where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
+const who = { everybody: "role <> 'I'", staff: isStaffSql('account'), students: "role = 'S'" };
 /** The same people whom a feed item for the group reaches; of students only those who still learn there. */
 export function reach(group: Group): Reached[] {
   if ('account' in group) return reachAccounts([group.account]);

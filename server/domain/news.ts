@@ -7,6 +7,7 @@ import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
 import { addFeedItem } from './feed.ts';
 import { notify } from './push.ts';
+import { isStaffSql } from './roles.ts';
 
 /**
  * What a locked phone says of each kind: a stranger who sees it reads no names, sums or reasons. News that stay there
@@ -52,7 +53,7 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
   const { readers, ...words } = toOffice[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
-      "select id, role, access from account where branch = ? and active = 1 and role in ('A', 'E', 'O')",
+      `select id, role, access from account a where branch = ? and active = 1 and ${isStaffSql('a')}`,
       branch,
     )
     .filter(colleague => holds(colleague, readers));

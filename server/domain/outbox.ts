@@ -6,12 +6,11 @@ import { handOut, hasWay } from '../gateway.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { now, wireTime } from './clock.ts';
+import { minute, now, wireTime } from './clock.ts';
 import { giveBack } from './sms-balance.ts';
 
 export type Channel = 'sms' | 'mail';
 
-const minute = 60_000;
 /** Minutes until the next try: a gateway that is down for a night has the message in the morning. */
 const pauses = [1, 5, 15, 60, 180, 360, 720];
 const sideBySide = 5;

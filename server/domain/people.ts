@@ -16,6 +16,7 @@ import { sendOut } from './outbox.ts';
 import { keepPerson, type Names, namesOf, personOf, rename } from './persons.ts';
 import { type Place, staysUntil } from './places.ts';
 import { notAllowed } from './refusals.ts';
+import { isStaffSql } from './roles.ts';
 import { reveal } from './secrets.ts';
 import { isForAll, isOnTrial } from './signin.ts';
 
@@ -263,7 +264,7 @@ const listed = (active = 'a.active') => `
 /** Everybody who works for the branch, and who did. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<Listed>(
-    `select * from (${listed()} where a.branch = ? and a.role not in ('S', 'I')) l order by lower(name), id`,
+    `select * from (${listed()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
     branch,
   );
 

@@ -7,6 +7,7 @@ import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
+import { isStaffSql } from './roles.ts';
 
 /** The batches of a coaching student, as groups that can be told something: accounts know only the newest one. */
 export const batchGroupsOf = (account: number): Group[] =>
@@ -76,7 +77,7 @@ export function taughtIn(topic: string): string[] {
   );
 }
 
-const roles = { everybody: 'true', staff: "a.role <> 'S'", students: "a.role = 'S'" };
+const roles = { everybody: 'true', staff: isStaffSql('a'), students: "a.role = 'S'" };
 /** The accounts of a group. */
 export function accountsIn(group: Group): number[] {
   if ('account' in group) return [group.account];

@@ -7,7 +7,7 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { dayLength, now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
@@ -15,7 +15,7 @@ import { fingerprint, randomKey } from './secrets.ts';
 import { isForAll, isOfPortal } from './signin.ts';
 
 /** Nobody is asked again while a link is good. */
-const life = 3 * 24 * 3_600_000;
+const life = 3 * dayLength;
 const tries = 5;
 
 /** A password of the portal stands for a person, not for the number, and the number that everybody tries is nobody's. */

@@ -9,12 +9,11 @@
 import type { Effect, Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now } from './clock.ts';
+import { hour, minute, now } from './clock.ts';
 import { refuse } from './refusals.ts';
 
-const minute = 60_000;
 /** A form may hold its entry until the evening. */
-const memory = 12 * 60 * minute;
+const memory = 12 * hour;
 const underWay = new Map<string, Promise<unknown>>();
 let cleaned = 0;
 

@@ -5,13 +5,11 @@ import { sittingService } from '../../contract/services/exams.ts';
 import { testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, resetClock } from '../testing.ts';
-import { setClock } from './clock.ts';
+import { hour, minute, setClock } from './clock.ts';
 import { opaque } from './secrets.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const minute = 60_000;
-const hour = 3_600_000;
 
 interface Row {
   id: number;

@@ -8,12 +8,12 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { takeTeachersAlong } from './chat-members.ts';
 import type { AcademicSession } from './classes.ts';
+import { dayLength } from './clock.ts';
 import { copyClassFees } from './fees.ts';
 import { duplicate, isTaken } from './names.ts';
 import { addMissingGroups } from './places.ts';
 import { invalid } from './refusals.ts';
 
-const day = 86_400_000;
 const endsBefore = { errorCode: activityCodes.endsTooSoon };
 const tooLong = { errorCode: activityCodes.sessionTooLong };
 const overlaps = { errorCode: activityCodes.sessionsOverlap };
@@ -24,7 +24,7 @@ export type Span = Omit<AcademicSession, 'id'>;
 export function refusalOf({ head }: Caller, { name, starts, ends }: Span, except = 0): Refusal | undefined {
   if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
-  if (Date.parse(ends) - Date.parse(starts) > longestSession * day) return tooLong;
+  if (Date.parse(ends) - Date.parse(starts) > longestSession * dayLength) return tooLong;
   if (isTaken('academic_session', name, { branch: head }, except)) return duplicate;
   const other = store.one(
     'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',

@@ -1,15 +1,14 @@
 /** Who holds a number, as its PIN proves, and the sessions that remember it. One-time passwords are in `codes.ts`. */
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { now } from './clock.ts';
+import { dayLength, minute, now } from './clock.ts';
 import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from './secrets.ts';
 
-const minute = 60_000;
 const pinTries = 5;
 /** A PIN can be set for this long after a one-time password. */
 const proofLife = 15 * minute;
 /** A session `s` lasts for so long after its person signed in, or has last opened an account there. */
-export const sessionLife = 365 * 24 * 60 * minute;
+export const sessionLife = 365 * dayLength;
 export const lasts = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
 
 export interface Phone {

@@ -2,10 +2,9 @@
 import { isVideo, type SiteVideo, watchAddress } from '../../contract/video-links.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { now } from './clock.ts';
+import { dayLength, now } from './clock.ts';
 
 const longestAnswerMs = 3000;
-const keptMs = 24 * 60 * 60_000;
 /** The demo also runs where the site can't be reached. */
 const demoVideo: SiteVideo = { title: 'Demo: the video site is out of reach', picture: '', embeddable: true };
 
@@ -16,7 +15,7 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   if (!isVideo(id)) return undefined;
   const row = store.one<Row>('select title, picture, embeddable, time from site_video where id = ?', id);
   const known = row && { title: row.title, picture: row.picture, embeddable: row.embeddable === 1 };
-  if (row && row.time > now() - keptMs) return known;
+  if (row && row.time > now() - dayLength) return known;
   try {
     const video = await askSite(id);
     if (!video) return known;

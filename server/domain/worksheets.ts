@@ -6,7 +6,7 @@ import { classGroupOf, type Group, placeIdOf } from './chat.ts';
 import { notifyGroup, studentAudience } from './chat-audience.ts';
 import { studentsOf } from './chat-members.ts';
 import type { Named } from './classes.ts';
-import { now } from './clock.ts';
+import { now, plusDays } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { fullName } from './names.ts';
 import { refuse } from './refusals.ts';
@@ -43,8 +43,6 @@ const inGroup = (caller: Caller, { branch, class: classId, section }: Group) => 
   account: caller.account,
 });
 const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
-const daysFrom = (day: string, days: number) =>
-  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
 /**
  * The days of a month. Students also find what they left undone in the week before, or it could never be handed in, and
  * on its last evening what is for the week that comes.
@@ -55,8 +53,8 @@ export function daysWith(caller: Caller, group: Group, month: string) {
     `select distinct w.day ${ofGroup} and ${visible(caller)} and w.day between @from and @until order by w.day`,
     {
       ...inGroup(caller, group),
-      from: caller.student ? daysFrom(first, -7) : first,
-      until: caller.student ? daysFrom(first, 31 + 6) : last,
+      from: caller.student ? plusDays(first, -7) : first,
+      until: caller.student ? plusDays(first, 31 + 6) : last,
     },
   );
 }

@@ -8,7 +8,7 @@ import { chatService } from '../../contract/services/chat.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
-import { setClock, today } from '../domain/clock.ts';
+import { plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
@@ -142,7 +142,7 @@ test('a save from elsewhere, of another day or with other letters is refused', a
 test('who is on leave stands on the sheet; a day is applied for once', async () => {
   const leave = meera().service(leaveService);
   const from = today();
-  const to = new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10);
+  const to = plusDays(today(), 2);
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));

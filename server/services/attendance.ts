@@ -20,7 +20,7 @@ import {
 import { type Group, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
-import { today } from '../domain/clock.ts';
+import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -60,8 +60,7 @@ const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessi
 const running = (caller: Caller) => sessionOf(caller, caller.academicSession);
 
 /** A phone whose clock is days away shows another day than the one that is saved. */
-const day = 86_400_000;
-const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= day;
+const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
 const otherDay = refuse('Please check the date of this phone');
 
 /** Today's letters by account, or nothing when the page sent others. */

@@ -15,7 +15,7 @@ import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { accountsOf } from '../domain/accounts.ts';
-import { today } from '../domain/clock.ts';
+import { plusDays, today } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
@@ -26,7 +26,7 @@ import { actAs, openDemo, refused } from '../testing.ts';
 beforeEach(openDemo);
 const omar = () => actAs('9000000009');
 const lena = () => actAs('9000000010');
-const dayFrom = (days: number) => new Date(Date.parse(today()) + days * 86_400_000).toISOString().slice(0, 10);
+const dayFrom = (days: number) => plusDays(today(), days);
 
 const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };

@@ -7,7 +7,7 @@ import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
 import { withChanges } from '../domain/changes.ts';
-import { now } from '../domain/clock.ts';
+import { minute, now } from '../domain/clock.ts';
 import {
   addComment,
   addPage,
@@ -57,7 +57,7 @@ const recentNews = 50;
 const allNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
 /** The same comment again within this time is a try whose reply was lost: with its new count it looks like another call. */
-const tryTime = 5 * 60_000;
+const tryTime = 5 * minute;
 
 /** A page's fields as a form sends them, or nothing when they are wrong. */
 function readPage({ name, text, kind: reach }: { name: string; text: string; kind: PageReach }) {

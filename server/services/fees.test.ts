@@ -8,7 +8,7 @@ import { ledgerService } from '../../contract/services/ledger.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
-import { setClock, today } from '../domain/clock.ts';
+import { plusDays, setClock, today } from '../domain/clock.ts';
 import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -162,7 +162,7 @@ test('money is booked from the beginning of the academic session before until to
   const student = keyOf('9000000005');
   const { kinds } = await office().service(counterService).feeKinds();
   const line = { components: [kinds[0]!.key], student, classId: '', billed: false, draft: true };
-  const tomorrow = new Date(Date.parse(today()) + 86_400_000).toISOString().slice(0, 10);
+  const tomorrow = plusDays(today(), 1);
   for (const day of ['2016-04-01', tomorrow]) {
     const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
     for (const call of [

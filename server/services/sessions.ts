@@ -2,6 +2,7 @@
 import { sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
+import { noLastDay } from '../domain/clock.ts';
 import { sessionsChanged } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -45,7 +46,7 @@ serve(sessionService, {
   promoteStudents(caller, { from, to, target, charges }) {
     const steps = from.flatMap((place, at) => (to[at] ? [{ from: place, to: to[at] }] : []));
     const isRight = ({ from, to }: Step) =>
-      to.session === target.id && (sessionOf(caller, from.session)?.starts ?? '9') < target.starts;
+      to.session === target.id && (sessionOf(caller, from.session)?.starts ?? noLastDay) < target.starts;
     if (from.length !== to.length || !steps.length || !steps.every(isRight)) return invalid;
     const gone = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
     if (gone) return promoted([gone.className, gone.name].filter(Boolean).join(' - '));

@@ -14,14 +14,13 @@ import {
   withheld,
 } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
-import { daysAgo, now, setClock, wireTime } from '../domain/clock.ts';
+import { daysAgo, minute, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
 import { actAs, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const minute = 60_000;
 const day = 86_400_000;
 
 const staff = person('9000000002');

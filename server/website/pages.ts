@@ -5,7 +5,7 @@ import { dateText } from '../../contract/dates.ts';
 import { fileKind, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
 import type { Design } from '../../contract/website.ts';
-import { wireTime } from '../domain/clock.ts';
+import { dayOf } from '../domain/clock.ts';
 import { type Site, type WebsiteNews, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
@@ -59,7 +59,7 @@ export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
 const fileLink = ({ id, name, size }: Attachment) =>
   html`<p><a href="/Upload/download/${id}">${name}</a> <small>${sizeText(size)}</small></p>`;
 const dateOf = ({ time }: WebsiteNews) => {
-  const day = wireTime(time).slice(0, 10);
+  const day = dayOf(time);
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';

@@ -1,5 +1,6 @@
 /** The academic sessions: which of them run, who sees them, and what the next one begins with. */
 import { html } from 'lit-html';
+import { dayLength } from '../../../../contract/dates.ts';
 import { required, text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
 import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
@@ -23,7 +24,6 @@ type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 const sessions = createRecords<Session>();
 const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
-const day = 86_400_000;
 /** For one of them, or without it for a new one. */
 const formOf = (session?: Session) =>
   createForm([
@@ -36,7 +36,9 @@ const formOf = (session?: Session) =>
       rule: required,
       check(ends, { starts = '' }) {
         if (ends <= starts) return moduleTexts.endsTooSoon;
-        return Date.parse(ends) - Date.parse(starts) > longestSession * day ? moduleTexts.sessionTooLong : undefined;
+        return Date.parse(ends) - Date.parse(starts) > longestSession * dayLength
+          ? moduleTexts.sessionTooLong
+          : undefined;
       },
     },
     {
