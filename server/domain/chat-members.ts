@@ -5,6 +5,7 @@ import { classGroupOf, type Group, teachersSql } from './chat.ts';
 import type { Named } from './classes.ts';
 import { fullName, wholeName } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
+import { isColleagueSql } from './roles.ts';
 
 export interface Member {
   account: number;
