@@ -8,7 +8,7 @@ import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
 import { store } from '../store/store.ts';
 import { isOpen } from './accounts.ts';
-import { minute, now } from './clock.ts';
+import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { accountsIn } from './places.ts';
 import { isStaffSql } from './roles.ts';

@@ -120,9 +120,9 @@ export function lessonOf(caller: Caller, id: string): Lesson | undefined {
   return topic && { chapter: topic.chapter, topic: topic.id };
 }
 /** Whether an "account a" works in the branch. */
-const isStaffSql = "a.branch = :branch and a.active = 1 and a.role not in ('S', 'I')";
+const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
 export const colleagueOf = (caller: Caller, id: string) =>
-  findOne<{ id: number }>(caller, `select a.id from account a where a.id = :id and ${isStaffSql}`, {
+  findOne<{ id: number }>(caller, `select a.id from account a where a.id = :id and ${worksHereSql}`, {
     id: reveal('member', id),
   });
 
@@ -163,7 +163,7 @@ export const writtenSubjects = (caller: Caller) =>
        (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class k on k.id = l.class
          where l.learning_subject = s.id and ${classHasStudentsSql} order by k.academic_session <> :session, k.position, k.id) n) classes,
        (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
-         join person p on p.id = a.person where l.learning_subject = s.id and ${isStaffSql} order by l.id) n) authors
+         join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({
@@ -257,7 +257,7 @@ export const authorCandidates = (caller: Caller, subject: number) =>
     caller,
     `select a.id, ${fullName} name, l.id linkId from account a join person p on p.id = a.person
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
-     where ${isStaffSql} order by name, a.id`,
+     where ${worksHereSql} order by name, a.id`,
     { subject },
   ).map((row): Candidate => ({ ...row, key: opaque('member', row.id), link: linkKey('subject author', row.linkId) }));
 
@@ -267,7 +267,7 @@ export const batchesOf = (caller: Caller) =>
     caller,
     `select b.id, b.name, k.id classId, k.name className from section b join class k on k.id = b.class
        left join batch r on r.section = b.id
-     where b.branch = :branch and ${classRunsSql} and today() <= coalesce(r.ends, '9999')
+     where b.branch = :branch and ${classRunsSql} and today() <= coalesce(r.ends, '${noLastDay}')
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = k.id and ${maySeeSubjectSql(caller)}))
      order by k.position, k.id, b.id`,

@@ -7,6 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { classRunsSql, sqlValues } from './courses.ts';
+import { isStaffSql } from './roles.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface HeadSubject {

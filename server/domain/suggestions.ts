@@ -3,7 +3,7 @@ import type { PageRequest } from '../../contract/pages.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
-import { momentOf, now } from './clock.ts';
+import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { pageOf } from './pages.ts';
