@@ -4,10 +4,11 @@ import { holds, type Right } from '../../contract/rights.ts';
 import type { Values } from '../store/database.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { now, wireTime } from './clock.ts';
+import { daysAgo } from './clock.ts';
 import { owedSql } from './fees.ts';
 import { type BookingType, isMoneySql, typeLetters } from './ledger.ts';
 import { leftBehind } from './places.ts';
+import { isStaffSql } from './roles.ts';
 import { batchRunsSql } from './timetable.ts';
 
 /** Students who opened their account within so many days count as signed in. */

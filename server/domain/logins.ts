@@ -2,7 +2,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
-import { now, wireTime } from './clock.ts';
+import { daysAgo } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntil } from './places.ts';
 

@@ -12,5 +12,5 @@ export function isStaffSql(account: string) {
 }
 /** Staff without the administrators, who take their attendance and add them to groups. */
 export function isColleagueSql(account: string) {
-  return `${account}.role not in ('${roles.student}', '${roles.hidden}', '${roles.admin}')`;
+  return `${account}.role not in ('${roles.student}', '${roles.hidden}', '${roles.administrator}')`;
 }

@@ -3,7 +3,6 @@ import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { noLastDay } from './clock.ts';
 import { fullName } from './names.ts';
 
 /** A batch that has begun and has not ended, on a day. */

@@ -15,7 +15,7 @@ import {
 import { withChanges } from '../domain/changes.ts';
 import { groupsChanged } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
-import { noLastDay, today } from '../domain/clock.ts';
+import { today } from '../domain/clock.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
