@@ -4,19 +4,19 @@
  *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: required }]);
  *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
-import { html, type TemplateResult } from 'lit-html';
 import type { Rule } from '../../contract/rules.ts';
 import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { readDraft, writeDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
 import { fieldKind, type KindName } from './fields.ts';
+import { createDraft, type Texts } from './form-draft.ts';
+import { type FieldState, fieldNotes, fieldView, problemId } from './form-view.ts';
 import { say } from './messages.ts';
 import { checkRule } from './rules.ts';
 import type { Option } from './select.ts';
 import { settings } from './settings.ts';
 
-type Entered = Readonly<Record<string, string>>;
+type Entered = Readonly<Texts>;
 export interface Field {
   name: string;
   label: string;
@@ -52,13 +52,11 @@ export interface Field {
 type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
 /** What a field says when it is left moves nothing from under the finger that taps the next thing. */
-const pause = 200;
+const beforeTellingMs = 200;
 let forms = 0;
 /** What empties the form that was opened last by the name of its draft, if it still holds what is saved now. */
-const newest = new Map<string, (saved: Entered) => void>();
+const newestForms = new Map<string, (saved: Entered) => void>();
 const page = crypto.randomUUID();
-/** In a draft: what stood in its fields before. */
-const seenThere = '@seen';
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
@@ -69,51 +67,26 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const empty = () => Object.fromEntries(all.map(field => [field.name, startOf(field)]));
   const values = store(empty());
   const errors = store({} as Record<string, string | undefined>);
-  /** What somebody else has written meanwhile into fields that the person changed. */
-  const newer = store({} as Record<string, string | undefined>);
-  /** What the fields held before the person wrote into them. */
-  let before = empty();
-  /**
-   * What went out with a save that had no answer, by its field. It may be stored: so the field counts as changed, also when
-   * the person writes there again what stood there before.
-   */
-  const doubted = new Map<string, string>();
+  const draft = createDraft(all, values, empty);
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The field that is being written in. */
   let touched = '';
-  /** The name under which it outlives the page. */
-  let draft = '';
-  /** What it holds is one entry, until it is saved or given up. */
-  const entry = () => `${account.id} ${draft || `${page} ${form}`}`;
-  const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] || doubted.has(name) ? [name] : []));
-  const isChanged = () => changed().length > 0;
-  /** Only what the person has written: others may change the rest of a record meanwhile. */
-  const written = () => Object.fromEntries(changed().map(name => [name, values[name]]));
-  /** What stood there before. */
-  const seen = () => Object.fromEntries(changed().map(name => [name, before[name] ?? '']));
-  const remember = () =>
-    draft && writeDraft(draft, isChanged() ? JSON.stringify({ ...written(), [seenThere]: seen() }) : '');
-
-  const asNow = (texts: Entered = {}) =>
-    Object.fromEntries(
-      Object.entries(texts).map(([name, text]) => [
-        name,
-        all.find(one => one.name === name)?.formerValues?.[text] ?? text,
-      ]),
-    );
+  /** Names what the form holds in calls that add it, until it is saved or given up. */
+  const entry = () => `${account.id} ${draft.storedAs || `${page} ${form}`}`;
+  const isChanged = () => draft.changed().length > 0;
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
-  const held = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
+  const textIn = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
   /** Phones put a blank behind every word that they propose. */
   function asSaved(field: Field) {
     const { read = (value: string) => value.trim() } = fieldKind(field.kind);
-    return read(held(field));
+    return read(textIn(field));
   }
   /** What a record had before may be older than the rule: nobody has to mend what they did not touch. */
-  const isKept = (field: Field) => {
+  function isKept(field: Field) {
     const value = values[field.name];
-    return !!value && value === before[field.name] && value !== startOf(field);
-  };
+    return !!value && draft.isAsBefore(field.name) && value !== startOf(field);
+  }
   function problemOf(field: Field): string | undefined {
     const { check = checkRule, unread } = fieldKind(field.kind);
     const element = document.getElementById(idOf(field));
@@ -140,7 +113,20 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     touched = field.name;
     field.changed?.(value);
     lookAgain();
-    remember();
+    draft.remember();
+  }
+  function leave(field: Field) {
+    if (touched !== field.name) return;
+    touched = '';
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      if (!errors[field.name] && isShown(field)) show(field, problemOf(field));
+    }, beforeTellingMs);
+  }
+  function takeNewer({ name }: Field) {
+    values[name] = draft.newer[name] ?? '';
+    lookAgain();
+    draft.remember();
   }
   function complain(field: Field, problem: string) {
     show(field, problem);
@@ -148,69 +134,33 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       const place = document.getElementById(idOf(field));
       if (field.focus) field.focus();
       else (place?.querySelector('button') ?? place)?.focus();
-      document.getElementById(`${idOf(field)}-problem`)?.scrollIntoView({ block: 'nearest' });
+      document.getElementById(problemId(idOf(field)))?.scrollIntoView({ block: 'nearest' });
     });
   }
-  function forget() {
+  function forgetErrors() {
     clearTimeout(timer);
     touched = '';
     for (const field of all) errors[field.name] = undefined;
   }
-  const forgetNewer = () => {
-    for (const { name } of all) newer[name] = undefined;
-  };
-  function newerText({ name, options = [], words }: Field) {
-    const value = newer[name];
-    if (value === undefined || value === values[name]) return '';
-    const label = (typeof options === 'function' ? options() : options)?.find(one => one.value === value)?.label;
-    const take = () => {
-      values[name] = value;
-      lookAgain();
-      remember();
-    };
-    return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
-      <span class="words">${label ?? words?.(value) ?? (value || '–')}</span>
-      <button type="button" class="quiet" @click=${take}>Take this</button></div>`;
-  }
 
-  /** Said where it can stand: in the empty field. */
-  const hintOf = ({ rule, check, locked, placeholder }: Field) =>
-    placeholder ?? (rule && !rule.least && !check?.('', values) && !locked?.() ? 'Optional' : '');
-  const faultOf = (field: Field) =>
-    errors[field.name] ? html`<p class="problem" id="${idOf(field)}-problem">${errors[field.name]}</p>` : '';
-
-  function draw(field: Field): TemplateResult {
-    const { label, kind = 'text', options } = field;
-    const id = idOf(field);
-    const problem = errors[field.name];
-    const control = fieldKind(kind).draw({
-      id,
-      label,
-      placeholder: hintOf(field),
-      value: held(field),
-      options: typeof options === 'function' ? options() : options,
-      chosen: !!field.start,
-      min: field.min?.(),
-      max: field.max?.(),
-      locked: field.locked?.() ?? false,
-      problem: problem && `${id}-problem`,
+  function stateOf(field: Field): FieldState {
+    const { name } = field;
+    const newer = draft.newer[name];
+    return {
+      field,
+      id: idOf(field),
+      value: textIn(field),
+      values,
+      problem: errors[name],
+      newer: newer === values[name] ? undefined : newer,
       write: value => write(field, value),
-      leave() {
-        if (touched !== field.name) return;
-        touched = '';
-        clearTimeout(timer);
-        timer = setTimeout(() => !errors[field.name] && isShown(field) && show(field, problemOf(field)), pause);
-      },
-    });
-    return html`<div class="field ${kind}">
-      ${fieldKind(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
-      ${control}
-      ${faultOf(field)}${newerText(field)}
-    </div>`;
+      leave: () => leave(field),
+      takeNewer: () => takeNewer(field),
+    };
   }
 
-  /** Unless something else was written since, which is another entry. */
-  const empties = (sent: Entered) => {
+  /** Empties it after a save, unless something else was written since: that is another entry. */
+  const emptyAfter = (sent: Entered) => {
     if (all.every(({ name }) => values[name] === sent[name])) made.reset(sent as Values<F>);
   };
 
@@ -223,10 +173,12 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Draws the fields, all or some of them. */
     fields: (names?: readonly Name[]) =>
-      all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
+      all
+        .filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field))
+        .map(field => fieldView(stateOf(field))),
     /** For fields that a screen draws by itself: their faults, and what somebody else has written meanwhile. */
     notes: (names: readonly Name[]) =>
-      all.filter(({ name }) => names.includes(name as Name)).map(field => html`${faultOf(field)}${newerText(field)}`),
+      all.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
     /** Puts the cursor into the first field, for a screen that was just opened to write there. */
     async focus() {
       await drawn();
@@ -234,7 +186,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Whether everything is right. Each field tells its problem, and the first of them gets the focus. */
     isValid() {
-      forget();
+      forgetErrors();
       const wrong = all.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
@@ -260,82 +212,47 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
-    /** Whether that would end with the page. */
-    endsWithPage: () => !draft && isChanged(),
-    /** The names of those fields, as calls take them: no names would mean all of them. */
-    changed: () => changed().join() || 'none',
-    /** What they held before, for calls that tell of newer texts instead of writing over them. */
-    seen: () => Object.values(seen()),
+    /** Whether what was written ends with the page, as it is kept nowhere. */
+    endsWithPage: () => !draft.storedAs && isChanged(),
+    /** The names of the changed fields, as calls take them: no names would mean all of them. */
+    changed: () => draft.changed().join() || 'none',
+    /** What stood in them before, for calls that tell of newer texts instead of writing over them. */
+    seen: () => Object.values(draft.seen()),
     /**
      * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
      * what was left there comes back.
      */
     begin(name: string, record: Partial<Values<F>> = {}) {
-      newest.set(name, empties);
-      draft = '';
-      this.reset();
-      this.fill(record);
-      draft = name;
-      const left = readDraft(name);
-      if (!left) return;
-      const { [seenThere]: stood, ...texts } = JSON.parse(left);
-      Object.assign(values, asNow(texts));
-      Object.assign(before, asNow(stood));
-      this.takeNewer(record);
+      newestForms.set(name, emptyAfter);
+      draft.keepAs('');
+      made.reset();
+      made.fill(record);
+      if (draft.keepAs(name)) draft.takeNewer(record);
     },
     /**
      * The record as it is by now: fields that the person left alone follow it, and what is newer stands under those that
      * were changed.
      */
-    takeNewer(record: Partial<Values<F>>) {
-      for (const [name, value] of Object.entries(record) as [string, string][]) {
-        if (values[name] === before[name] && !doubted.has(name)) values[name] = value;
-        // What the person has written is nobody else's change, also when no answer told that it was saved.
-        else if (![before[name], values[name], doubted.get(name)].includes(value)) newer[name] = value;
-        before[name] = value;
-        doubted.delete(name);
-      }
-      remember();
-    },
+    takeNewer: (record: Partial<Values<F>>) => draft.takeNewer(record),
     fill(record: Partial<Values<F>>) {
-      Object.assign(values, record);
-      Object.assign(before, record);
-      for (const name of Object.keys(record)) doubted.delete(name);
+      draft.fill(record);
       lookAgain();
     },
     /** These values are saved: they are no changes any more. */
-    settle(saved: Values<F>) {
-      doubted.clear();
-      forgetNewer();
-      Object.assign(before, saved);
-      remember();
-    },
-    /** Its changes went out, and no answer came. */
-    doubt() {
-      const names = changed();
-      for (const field of all) {
-        if (names.includes(field.name)) doubted.set(field.name, asSaved(field));
-      }
-    },
+    settle: (saved: Values<F>) => draft.settle(saved),
+    /** The changes went out, and no answer came. */
+    doubt: () => draft.doubt(asSaved),
     goesOut() {
       const sent = { ...values };
-      const name = draft;
+      const name = draft.storedAs;
       // It may have been opened again, with what the draft had.
-      return () => (newest.get(name) ?? empties)(sent);
+      return () => (newestForms.get(name) ?? emptyAfter)(sent);
     },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
-      forget();
-      forgetNewer();
-      doubted.clear();
+      forgetErrors();
       if (!saved) forgetEntry(entry());
-      const sent: Partial<Record<string, string>> = saved ?? {};
-      before = empty();
-      for (const { name, stays } of all) {
-        if (saved && stays) before[name] = values[name] ?? '';
-        else if (!saved || sent[name] === values[name]) values[name] = before[name] ?? '';
-      }
-      remember();
+      draft.reset(saved);
     },
   };
   return made;
