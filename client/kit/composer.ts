@@ -4,20 +4,13 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { ref } from 'lit-html/directives/ref.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { type Attachment, toList } from '../../contract/attachments.ts';
-import { extensionOf, sizeText } from '../../contract/files.ts';
-import { pickFiles, takePhoto } from '../device/capture.ts';
-import { newName } from '../device/media.ts';
-import { fitPicture } from '../device/pictures.ts';
 import { account } from '../frame/session.ts';
-import { tell } from '../frame/shell.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { attachedRow } from './attachments.ts';
+import { createSources, type Source } from './composer-sources.ts';
+import { allSources, attachedLists, groups, sourceButtons } from './composer-view.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
-import { fileAddress } from './files/addresses.ts';
 import { haveArrived } from './files/arrival.ts';
 import {
   addFile,
@@ -32,14 +25,10 @@ import {
   storedItem,
   toDraft,
 } from './files/outgoing.ts';
-import { player } from './files/player.ts';
-import { recordInto } from './files/recording.ts';
-import { ring } from './files/ring.ts';
-import { type IconName, icon } from './icons.ts';
 import { say, texts } from './messages.ts';
 import { typed } from './typed.ts';
 
-export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
+export type { Source } from './composer-sources.ts';
 
 export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
@@ -102,18 +91,8 @@ export interface Composer {
   discard(): void;
 }
 
-const maxPictures = 15;
-const order: Group[] = ['pictures', 'media', 'documents'];
-const headings: Record<Group, string> = { pictures: 'Photos', media: 'Audio / Video', documents: 'File' };
-const sources: Record<Source, { label: string; icon: IconName }> = {
-  camera: { label: 'Camera', icon: 'camera' },
-  gallery: { label: 'Photos', icon: 'picture' },
-  document: { label: 'Document', icon: 'file' },
-  recorder: { label: 'Record audio', icon: 'microphone' },
-};
-
 export function createComposer(settings: ComposerSettings): Composer {
-  const { module, placeholder, draft, saved, sources: offered = Object.keys(sources) as Source[] } = settings;
+  const { module, placeholder, draft, saved, sources: offered = allSources } = settings;
   const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedItem) });
   /** The person has changed something that was not sent yet. */
   let begun = !!state.text;
@@ -121,11 +100,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     state.text = text;
     remember();
   }
-  /** Photos alone need no heading. */
-  const takesAll = offered.includes('document');
-  const longProblem = (most: number | undefined) =>
-    most && state.text.trim().length > most ? (settings.tooLong ?? texts.tooLong + most) : '';
-  const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
+  const longProblem = (mostLetters: number | undefined) =>
+    mostLetters && state.text.trim().length > mostLetters ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
+  const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
     state.items = [...state.items, item];
@@ -144,9 +121,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     begun = true;
     saved?.changed();
     if (!draft) return;
-    const left = inOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
+    const files = inOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
     writeDraft(draft, state.text);
-    writeDraft(filesDraft, left.length ? JSON.stringify(left.map(toDraft)) : '');
+    writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
   }
   const entry = `${account.id} ${draft || crypto.randomUUID()}`;
   function empty() {
@@ -160,107 +137,29 @@ export function createComposer(settings: ComposerSettings): Composer {
     return problem ? refuse(item, problem) : addFile(item, data, module, remember);
   }
   const retry = (item: Outgoing) => send(item, module).then(remember);
-  for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as DraftFile[]) : []) {
-    if (left.stored) {
-      state.items = [...state.items, storedItem(left)];
-      begun = true;
-      continue;
-    }
-    const item = add(left.group, left.name);
-    void restoreFile(item, left, module).then(found => (found || item.removed ? remember() : remove(item)));
-  }
   function refuse(item: Outgoing, problem: string) {
     remove(item);
     say(problem);
   }
-
-  async function addPictures(files: readonly Blob[], most: number, quality: number) {
-    const room = maxPictures - state.items.filter(({ group }) => group === 'pictures').length;
-    if (files.length > room) say('You can add upto 15 Photos in one post');
-    // Their places first: they stay in the order in which they were picked.
-    const places = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
-    for (const { file, item } of places) {
-      const picture = await fitPicture(file, most, quality);
-      if (item.removed) continue;
-      if (picture) void take(item, picture);
-      else refuse(item, 'This file is not a picture that can be shown.');
-    }
+  async function restore(file: DraftFile) {
+    const item = add(file.group, file.name);
+    const isHere = await restoreFile(item, file, module);
+    if (isHere || item.removed) remember();
+    else remove(item);
   }
-  async function addDocuments() {
-    for (const file of await pickFiles({ multiple: true })) {
-      if (/^(jpe?g|png)$/.test(extensionOf(file.name))) say('Please upload image using gallery.');
-      else void take(add('documents', file.name), file);
-    }
+  const filesLeft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
+  for (const file of filesLeft) {
+    if (file.stored) {
+      state.items = [...state.items, storedItem(file)];
+      begun = true;
+    } else void restore(file);
   }
 
-  async function recordSound() {
-    if (state.items.some(item => item.state === 'recording')) return;
-    const item = add('media', '');
-    const sound = await recordInto(item).catch(() => refuse(item, 'The microphone can not be used.'));
-    if (sound) await take(item, sound);
-  }
+  const attach = createSources({ items: () => state.items, add, take, refuse });
 
-  const attach: Record<Source, () => unknown> = {
-    async camera() {
-      const photo = await takePhoto();
-      if (photo) await addPictures([photo], 1000, 1);
-    },
-    async gallery() {
-      if (state.items.filter(({ group }) => group === 'pictures').length >= maxPictures)
-        return say('You can add upto 15 Photos in one post');
-      await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
-    },
-    document: addDocuments,
-    recorder: recordSound,
-  };
-
-  function controls(item: Outgoing) {
-    const { state: at, name, part, control, stop } = item;
-    if (at === 'uploading')
-      return html`<button class="travel" aria-label="Cancel ${name}" @click=${() => (control ? control.abort() : remove(item))}>${ring(part)}</button>`;
-    if (at === 'recording')
-      return html`<button class="travel" aria-label="Stop recording" @click=${() => (stop ? stop() : remove(item))}>${icon('stop')}</button>`;
-    return html`${
-      at === 'stopped'
-        ? html`<button class="travel" aria-label="Retry ${name}" @click=${() => retry(item)}>${icon('refresh')}</button>`
-        : ''
-    }
-    <button class="travel" aria-label="Remove ${name}" @click=${() => remove(item)}>${icon('close')}</button>`;
-  }
-  function openPicture(item: Outgoing) {
-    const all = state.items.filter(({ group, address }) => group === 'pictures' && address);
-    const pictures = all.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
-    tell('launchGal', pictures, all.indexOf(item));
-  }
-  const rows = {
-    pictures: (item: Outgoing) => html`<li class="shot" aria-label=${item.name}>
-      ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item)}</span></li>`,
-    media: (item: Outgoing) =>
-      html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.row : undefined)}>${
-        item.address
-          ? player(`own${item.key}`, item.address, item.duration)
-          : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
-      }${controls(item)}</li>`,
-    documents: (item: Outgoing) => html`<li class="file">
-      <button ?disabled=${!item.data} @click=${() => item.data && tell('openFile', item.data, item.name)}>
-        <span class="kind" aria-hidden="true">${extensionOf(item.name).slice(0, 4)}</span>
-        <span class="text"><b>${item.name}</b><small>${item.state === 'stopped' ? 'Not uploaded' : sizeText(item.size)}</small></span>
-      </button>${controls(item)}</li>`,
-  };
-  const rowOf = (item: Outgoing) =>
-    item.stored && item.group !== 'pictures' ? attachedRow(item, () => controls(item)) : rows[item.group](item);
-  const lists = () =>
-    order.map(group => {
-      const items = state.items.filter(item => item.group === group);
-      if (!items.length) return '';
-      return html`${takesAll ? html`<h2>${headings[group]}</h2>` : ''}
-        <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rowOf)}</ul>`;
-    });
-  const bar = () =>
-    html`<h2>Add item</h2><div class="sources">${offered.map(
-      source => html`<button type="button" aria-label=${sources[source].label} @click=${attach[source]}>
-        ${icon(sources[source].icon)}<small>${sources[source].label}</small></button>`,
-    )}</div>`;
+  const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
+      .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>
+    <p class="problem" role="status">${longProblem(settings.longText ?? settings.maxText)}</p>`;
 
   return {
     get text() {
@@ -278,15 +177,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     get files() {
       return inOrder().filter(item => item.state === 'sent');
     },
-    view: () => html`<div class="composer">
-      ${
-        placeholder
-          ? html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
-              @input=${(event: Event) => write(typed(event))}></textarea>
-              <p class="problem" role="status">${longProblem(settings.longText ?? settings.maxText)}</p>`
-          : ''
-      }
-      ${lists()}${offered.length ? bar() : ''}</div>`,
+    view: () => html`<div class="composer">${placeholder ? textBox() : ''}
+      ${attachedLists({ items: state.items, hasHeadings: offered.includes('document'), remove, retry })}
+      ${offered.length ? sourceButtons(offered, attach) : ''}</div>`,
     async attach(source) {
       await attach[source]();
       return state.items.at(-1);

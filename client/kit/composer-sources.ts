@@ -1,0 +1,65 @@
+/** Where a composer's attachments come from: the camera, photos, documents and the microphone. */
+import { extensionOf } from '../../contract/files.ts';
+import { pickFiles, takePhoto } from '../device/capture.ts';
+import { newName } from '../device/media.ts';
+import { fitPicture } from '../device/pictures.ts';
+import type { Group, Outgoing } from './files/outgoing.ts';
+import { recordInto } from './files/recording.ts';
+import { say } from './messages.ts';
+
+export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
+
+/** The composer, as its sources see it. */
+interface Attaching {
+  items(): readonly Outgoing[];
+  /** A row for a file that is still to come. */
+  add(group: Group, name: string): Outgoing;
+  /** The file of a row has come. */
+  take(item: Outgoing, data: Blob): unknown;
+  /** There will be none: the row goes, and the person is told why. */
+  refuse(item: Outgoing, problem: string): void;
+}
+
+const maxPictures = 15;
+const tooManyPictures = 'You can add upto 15 Photos in one post';
+
+/** What a tap on the button of each source does. */
+export function createSources({ items, add, take, refuse }: Attaching): Record<Source, () => unknown> {
+  const roomForPictures = () => maxPictures - items().filter(({ group }) => group === 'pictures').length;
+
+  async function addPictures(files: readonly Blob[], mostPixels: number, quality: number) {
+    const room = roomForPictures();
+    if (files.length > room) say(tooManyPictures);
+    // Their rows first: pictures stay in the order in which they were picked.
+    const places = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
+    for (const { file, item } of places) {
+      const picture = await fitPicture(file, mostPixels, quality);
+      if (item.removed) continue;
+      if (picture) void take(item, picture);
+      else refuse(item, 'This file is not a picture that can be shown.');
+    }
+  }
+
+  return {
+    async camera() {
+      const photo = await takePhoto();
+      if (photo) await addPictures([photo], 1000, 1);
+    },
+    async gallery() {
+      if (roomForPictures() <= 0) return say(tooManyPictures);
+      await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
+    },
+    async document() {
+      for (const file of await pickFiles({ multiple: true })) {
+        if (/^(jpe?g|png)$/.test(extensionOf(file.name))) say('Please upload image using gallery.');
+        else void take(add('documents', file.name), file);
+      }
+    },
+    async recorder() {
+      if (items().some(({ state }) => state === 'recording')) return;
+      const item = add('media', '');
+      const sound = await recordInto(item).catch(() => refuse(item, 'The microphone can not be used.'));
+      if (sound) await take(item, sound);
+    },
+  };
+}
