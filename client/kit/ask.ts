@@ -74,25 +74,24 @@ export function giveUp() {
 }
 
 const saving: Waits = new Map();
-/**
- * What a save has reached: calls still on their way, whether one went well, after which only lists are brought up to date,
- * and whether one ended without an answer.
- */
-const reached = { calls: 0, some: false, lost: false };
-const isStored = () => reached.some && !reached.calls;
+/** How far the running save has come: it can be several calls. */
+const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
+/** After that only lists are brought up to date. */
+const isStored = () => progress.oneWentWell && !progress.openCalls;
 /** A save can be several calls. Answers nothing when the person has left meanwhile. */
 export function whileSaving<T>(work: Promise<T>) {
-  if (!saving.size) reached.some = false;
+  if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
 }
 /** Whether the last save ended without an answer: what it has changed by then is not known. */
-export const isInDoubt = () => reached.lost;
+export const isInDoubt = () => progress.oneHadNoAnswer;
+/** A save that ends sooner needs no question. */
 const beforeAskingMs = 500;
 /**
  * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
  * once, until it is over. Answers whether the person left, or stays.
  */
-export async function saved(
+export async function waitForSaves(
   question: (over: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
   // Without the cover it is the person's turn, as with a question that the save begins with.
@@ -117,7 +116,7 @@ export async function saved(
   await drawn();
   return 'left';
 }
-/** Saves whose writer did not wait for the answer. */
+/** Saves whose writers have left before the answer came. */
 const leftSaves = new Set<Promise<unknown>>();
 /** Whether the screen on view waits for a save of which nobody knows yet how it ends. */
 export const isSaving = () => saving.size > 0 && !isStored();
@@ -160,34 +159,41 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
   const isSave = saves(call);
   const { cover = isSave && !options.quiet } = options;
   if (cover) busy.calls++;
-  if (isSave && !reached.calls++) reached.lost = false;
+  if (isSave) {
+    if (!progress.openCalls) progress.oneHadNoAnswer = false;
+    progress.openCalls++;
+  }
   let hasAnswered = false;
   const answer = call.finally(() => {
     hasAnswered = true;
   });
+  const waits = onlyReads(call) ? opening : saving;
   try {
-    const reply = await (cover ? waitIn(onlyReads(call) ? opening : saving, answer) : answer);
+    const reply = await (cover ? waitIn(waits, answer) : answer);
+    // The person did not wait for it.
     if (!hasAnswered) {
       if (!onlyReads(call)) void tellLate(call);
       return undefined;
     }
-    if (isSave) reached.some = true;
+    if (isSave) progress.oneWentWell = true;
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
-    if (isSave && !(error instanceof Refused)) reached.lost = true;
+    if (isSave && !(error instanceof Refused)) progress.oneHadNoAnswer = true;
     explain(error, options);
     await options.failed?.();
     return undefined;
   } finally {
     if (cover && !--busy.calls) cameOnView();
-    if (isSave) reached.calls--;
+    if (isSave) progress.openCalls--;
   }
 }
 
 /** With these codes the server can give its reason. */
 const ownWords: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
 export const refusalInWords = ({ code, message: own }: Refused) => (ownWords.includes(code) && own) || message(code);
+/** Without a connection the shell's bar has said so; who cancelled or tapped twice needs no answer. */
+const isKnown = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {
     const handle = codes?.[error.code];
@@ -196,12 +202,10 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
   } else if (!(error instanceof CallError)) {
     console.error(error);
     if (!quiet) say(texts.serverFailed);
-  } else if (!quiet && !['offline', 'cancelled', 'repeated'].includes(error.reason))
-    // Without a connection the shell's bar has said so; a second tap needs no answer.
-    say(inWords(error));
+  } else if (!quiet && !isKnown(error)) say(inWords(error));
 }
 
-/** Background work: no progress bar, and a failure says nothing. */
+/** A call that nobody waits for: no progress bar runs, and nothing is said about a failure. */
 export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) =>
   ask(method(args, { silent: true }), { quiet: true });
 

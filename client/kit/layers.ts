@@ -1,0 +1,108 @@
+/** What lies over the screens for a while: an overlay, a Yes/No question, the options of a row. */
+import { html, type TemplateResult } from 'lit-html';
+import { drawn } from './draw.ts';
+import { icon } from './icons.ts';
+import { focusAgain, syncShell } from './on-view.ts';
+import { type Layer, layers, newKey } from './stack.ts';
+
+export function closeLayers() {
+  for (const layer of layers.splice(0)) layer.dismiss?.();
+}
+/** What had the focus before a layer took it. */
+let focusBelowLayers: Element | null = null;
+function openLayer(layer: Omit<Layer, 'key'>) {
+  const opened = { ...layer, key: newKey() };
+  if (!layers.length) focusBelowLayers = document.activeElement;
+  layers.push(opened);
+  syncShell();
+  void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
+  return () => {
+    const at = layers.indexOf(opened);
+    if (at < 0) return;
+    layers.splice(at, 1);
+    syncShell();
+    if (!layers.length) void focusAgain(focusBelowLayers);
+  };
+}
+
+/** Opens an overlay; answers the function that closes it. One is open at a time. */
+export function showOverlay(
+  label: string,
+  view: () => TemplateResult,
+  { kind = 'box', firm = false, closed = () => {} }: { kind?: Layer['kind']; firm?: boolean; closed?(): void } = {},
+) {
+  closeLayers();
+  const close = openLayer({
+    label,
+    kind,
+    view,
+    firm,
+    dismiss() {
+      close();
+      closed();
+    },
+  });
+  return close;
+}
+
+/**
+ * Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false, and so does
+ * `settled`, after which there is nothing to ask. `danger` is for what can't be undone; where Yes only `loses` something
+ * that nobody meant to lose, the strong button is No.
+ */
+export function showConfirm(
+  question = 'Are you sure ?',
+  danger: boolean | 'loses' = false,
+  about = '',
+  settled?: Promise<unknown>,
+): Promise<boolean> {
+  const meansLoss = danger === 'loses';
+  return new Promise(answer => {
+    const end = (yes: boolean) => () => {
+      close();
+      answer(yes);
+    };
+    const close = openLayer({
+      label: about ? `${about}. ${question}` : question,
+      kind: 'box',
+      firm: true,
+      dismiss: end(false),
+      view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
+        <div class="answers"><button class="main ${meansLoss ? '' : 'soft'}" data-first @click=${end(false)}>No</button>
+          <button class="main ${meansLoss ? 'soft' : ''} ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
+    });
+    void settled?.then(end(false));
+  });
+}
+/** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
+export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
+
+export interface MenuItem {
+  label: string;
+  run(): unknown;
+  /** Asked first. */
+  confirm?: string;
+  /** It takes something away for good: shown in red. */
+  danger?: boolean;
+}
+/** Opens the options of a row, under its name; items that don't apply are left out by the caller. */
+export function showMenu(items: readonly (MenuItem | false | undefined)[], name = '') {
+  closeLayers();
+  const choose = (item: MenuItem) => async () => {
+    close();
+    const about = name && `${item.label}: ${name}`;
+    if (!item.confirm || (await showConfirm(item.confirm, item.danger, about))) await item.run();
+  };
+  const close = openLayer({
+    label: name || 'Options',
+    kind: 'sheet',
+    dismiss: () => close(),
+    view: () => html`${name ? html`<h2 class="options-of">${name}</h2>` : ''}<ul class="options">
+      ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>` : ''))}
+      <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
+  });
+}
+
+/** The button of a row or card that opens its options. */
+export const optionsButton = (name: string, open: () => unknown) =>
+  html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;

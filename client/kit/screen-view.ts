@@ -1,0 +1,68 @@
+/** How a screen is drawn, with its heading and its foot, and how a layer over it is. */
+import { html } from 'lit-html';
+import { connection } from '../frame/server.ts';
+import { backButton } from './back-button.ts';
+import { icon } from './icons.ts';
+import { room } from './room.ts';
+import { type HeadingAction, type Layer, nameOf, type Screen } from './stack.ts';
+
+function actionButton({ label, icon: drawing, marked, run }: HeadingAction) {
+  // Beside a menu there is room to say what is added.
+  const isSaid = room.hasMenu && drawing === 'plus';
+  if (!drawing || isSaid) return html`<button class="word" @click=${run}>${label}</button>`;
+  return html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
+        ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
+}
+
+/** What a full screen is there for lies at its foot, the main action last. */
+const isAtFoot = ({ full }: Screen, { icon, above }: HeadingAction) => !!full && !icon && !above;
+function foot(screen: Screen) {
+  const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
+  if (!actions.length) return '';
+  const main = actions.at(-1);
+  const lookOf = (action: HeadingAction) => (action.danger && 'danger') || (action !== main && 'soft') || '';
+  return html`<div class="do">${actions.map(
+    action => html`<button class="main ${lookOf(action)}" @click=${action.run}>${action.label}</button>`,
+  )}</div>`;
+}
+
+/** More signs than a narrow phone has room for in one line. */
+const longTitle = 22;
+export const titleOf = (title: string) =>
+  html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`;
+
+const noButton = html`<span class="side"></span>`;
+function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
+  const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
+  const corner = isFirst && screen.corner?.();
+  const hasWayBack = !isFirst && !screen.firm;
+  const title = nameOf(screen);
+  return html`
+    <header class="heading">
+      ${corner ? actionButton(corner) : ''}${hasWayBack ? backButton(goBack) : ''}${corner || hasWayBack ? '' : noButton}
+      ${screen.heading?.() ?? titleOf(title)}
+      ${actions.length ? actions.map(actionButton) : noButton}
+    </header>`;
+}
+
+export function screenView(screen: Screen, isFirst: boolean, goBack: () => unknown) {
+  try {
+    const purpose = typeof screen.purpose === 'function' ? screen.purpose() : screen.purpose;
+    return html`${heading(screen, isFirst, goBack)}
+      ${connection.online ? '' : html`<p class="no-net" role="status">Offline</p>`}
+      ${purpose ? html`<p class="purpose">${purpose}</p>` : ''}
+      <div class="body">${screen.view()}</div>${foot(screen)}`;
+  } catch (error) {
+    console.error(error);
+    const view = () => html`<p class="none" role="alert">This screen could not be shown.</p>`;
+    // Where a screen has a fault, the way back from it stays.
+    return html`${heading({ title: '', view }, isFirst, goBack)}<div class="body">${view()}</div>`;
+  }
+}
+
+export const layerView = (layer: Layer) => html`
+  <div class="layer ${layer.kind}" @click=${(event: Event) => {
+    if (event.target === event.currentTarget && !layer.firm) layer.dismiss?.();
+  }}>
+    <div class="panel" role="dialog" aria-modal="true" aria-label=${layer.label}>${layer.view()}</div>
+  </div>`;
