@@ -203,7 +203,7 @@ export class Person {
     return this.page.frames().find(frame => frame.url().includes(part))!;
   }
 
-  /** It becomes another moment, for the server and for this phone, whose clock was installed. */
+  /** Sets the clocks of the server and of this phone, whose clock was installed. */
   async moveTo(time: number) {
     await fetch(`${this.server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
     await this.page.clock.setSystemTime(time);

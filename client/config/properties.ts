@@ -115,8 +115,10 @@ Object.assign(window, {
     const label = Object.entries(OVConfig.fsMap).find(([prefix]) => file.startsWith(prefix))?.[1] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
+  /** Leads to the accounts; with "login" to the sign-in, with any other word it ends the session. */
   cmnLogOut(kind?: string) {
-    location.replace(`${OVConfig.account}/${!kind ? 'switch' : kind === 'login' ? 'login' : 'logout'}`);
+    const place = kind === 'login' ? 'login' : 'logout';
+    location.replace(`${OVConfig.account}/${kind ? place : 'switch'}`);
   },
 });
 

@@ -17,7 +17,7 @@ async function subscribe() {
   const applicationServerKey = await (await fetch(`${account}/push/key`)).text();
   const ask = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });
   const subscription = await ask().catch(async () => {
-    // It may still know the key of a server that has lost its data.
+    // The browser may still know the key of a server that has lost its data since.
     await (await pushManager.getSubscription())?.unsubscribe();
     return ask();
   });

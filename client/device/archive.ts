@@ -6,7 +6,7 @@ import { Answered, download, persist, removeOldParts } from './transfer.ts';
 export class ArchiveError extends Error {}
 
 const parts = 'data/parts';
-/** Where parts of it had come before, they may be of an earlier archive of the same name: then it is fetched anew. */
+/** Parts that had come before may be of an earlier archive of the same name: then the archive is fetched anew. */
 async function fetchSigned(url: string, publicKey: string, progress: (part: number) => void) {
   const folder = `${parts}/${url.slice(url.lastIndexOf('/') + 1)}`;
   const before = (await names(folder)).length > 0;
@@ -43,11 +43,11 @@ const isSafe = (name: string) =>
   !name.includes('\\') && name.split('/').every(part => part !== '' && part !== '.' && part !== '..');
 
 async function unpack(zip: Uint8Array) {
-  // Its tables take time to build: the first screen does not wait for them.
+  // The archive library builds tables when it is loaded: the first screen does not wait for that.
   const { unzipSync } = await import('./unzip.ts');
   let files: Record<string, Uint8Array>;
   try {
-    // Its other way starts workers for large files, which the pages' policy forbids: it would never end.
+    // The library's other function starts workers for large files, which the pages' policy forbids: it would never end.
     files = unzipSync(zip);
   } catch {
     throw new ArchiveError('The download is damaged.');

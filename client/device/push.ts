@@ -19,7 +19,7 @@ const spreadMs = 25_000;
 window.addEventListener('offline', () => {
   missed = 'here';
 });
-/** On a busy line a stream opens later than the pages that it is for. */
+/** On a busy line a stream opens later than the pages that it is for, which may have missed something by then. */
 const promptMs = 500;
 
 /** Several changes of the topics open one new stream. */
@@ -88,7 +88,7 @@ export const push = {
 /** A stream can die unnoticed while the phone has no line, and what came through it then could not be looked for. */
 window.addEventListener('online', () => stream && open());
 
-/** It can also die while the phone sleeps. */
+/** A stream can also die while the phone sleeps. */
 const napMs = 60_000;
 let hiddenSince = 0;
 document.addEventListener('visibilitychange', () => {

@@ -24,7 +24,7 @@ function call({ success, param }: CallRecord) {
     console.error(error);
   }
 }
-/** Lists are copied, also those in lists; everything else is shared. */
+/** Lists are copied, also lists in lists. The rows of a database job are one with an `item` function, which a copy would lack. */
 const copyLists = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) && !('item' in item) ? copyLists(item) : item));
 

@@ -82,16 +82,18 @@ const kinds = {
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw: ({ id, value, options, chosen, placeholder, locked, problem, write }) =>
-      select({
+    draw({ id, value, options, chosen, placeholder, locked, problem, write }) {
+      const hint = options ? placeholder || 'Select' : 'Loading ...';
+      return select({
         id,
         options: options ?? [],
         chosen: value,
         choose: write,
-        empty: chosen ? undefined : options ? placeholder || 'Select' : 'Loading ...',
+        empty: chosen ? undefined : hint,
         locked: locked || !options,
         problem,
-      }),
+      });
+    },
     check: chosenRule,
   },
   /** One of a few, all in sight. */
@@ -108,11 +110,13 @@ const kinds = {
   several: {
     group: true,
     draw({ id, label, value, options, locked, write }) {
-      const hint = !options ? 'Loading ...' : options.length ? '' : 'Nothing to choose from yet';
+      const nothingToChoose = options?.length === 0 && 'Nothing to choose from yet';
+      const hint = options ? nothingToChoose : 'Loading ...';
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
         ${options?.map(one => {
-          const on = picked(value).includes(one.value);
-          const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
+          const isPicked = (option: Option) => picked(value).includes(option.value);
+          const on = isPicked(one);
+          const next = options.filter(other => (other === one ? !on : isPicked(other)));
           return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked} ?hidden=${one.hidden}
             @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
         })}</span>`;

@@ -50,7 +50,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
-    // It can be a part of the screen that was opened.
+    // The form may be one tab of a screen: the whole screen is closed after the save.
     const opened = screenOnTop();
     if (!(await whileSaving(save(form.read(), form)))) {
       if (isInDoubt()) form.doubt();

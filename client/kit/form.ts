@@ -245,7 +245,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     goesOut() {
       const sent = { ...values };
       const name = draft.storedAs;
-      // It may have been opened again, with what the draft had.
+      // The same form may have been opened again meanwhile, with what the draft had: that one is emptied.
       return () => (newestForms.get(name) ?? emptyAfter)(sent);
     },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */

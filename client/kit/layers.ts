@@ -82,7 +82,7 @@ export interface MenuItem {
   run(): unknown;
   /** Asked first. */
   confirm?: string;
-  /** It takes something away for good: shown in red. */
+  /** Takes something away for good: shown in red. */
   danger?: boolean;
 }
 /** Opens the options of a row, under its name; items that don't apply are left out by the caller. */

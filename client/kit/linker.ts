@@ -39,48 +39,47 @@ interface Linker {
 export function createLinker(settings: Linker) {
   const { linked, others, searches, asks, mayChange = () => true, add, remove, changed, follow } = settings;
   const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
-  /** It goes to the end of the other list, where a search that was typed before does not hide it. */
+  /** A row that was moved goes to the end of the other list, where no search that was typed before hides it. */
   function move(row: Linked, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
     state.moved = [...state.moved, row.key];
     changed?.();
   }
-  async function tie(row: Linked) {
+  async function link(row: Linked) {
     const { rows } = state;
     const made = await ask(add(row), { cover: true });
     if (made && rows === state.rows) move(row, made.key);
   }
-  async function untie(row: Linked) {
+  async function unlink(row: Linked) {
     if (asks && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
     const gone = await ask(remove({ ...row, link: row.link! }), { cover: true });
     if (gone && rows === state.rows) move(row, null);
   }
   const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
-  const rowView = (row: Linked) => html`<li class="record">
-    ${row.link && follow ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>` : html`<span class="row">${text(row)}</span>`}
-    ${
-      !mayChange()
-        ? ''
-        : row.link
-          ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => untie(row)}>${icon('bin')}</button>`
-          : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => tie(row)}>${icon('plus')}</button>`
-    }</li>`;
+  const nameOf = (row: Linked) =>
+    row.link && follow
+      ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>`
+      : html`<span class="row">${text(row)}</span>`;
+  function moveButton(row: Linked) {
+    if (!mayChange()) return '';
+    return row.link
+      ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => unlink(row)}>${icon('bin')}</button>`
+      : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => link(row)}>${icon('plus')}</button>`;
+  }
+  const rowView = (row: Linked) => html`<li class="record">${nameOf(row)}${moveButton(row)}</li>`;
   const list = (label: string, rows: readonly Linked[]) =>
     rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
   const view = () => {
-    const free = state.rows.filter(({ link }) => !link);
+    const linkedRows = state.rows.filter(({ link }) => link);
+    const isFound = ({ name, key }: Linked) => nameContains(name, state.search) || state.moved.includes(key);
+    const otherRows = state.rows.filter(row => !row.link && isFound(row));
+    const search = (text: string) => Object.assign(state, { search: text, moved: [] });
     return html`<h2 class="section">${linked}</h2>
-      ${list(
-        linked,
-        state.rows.filter(({ link }) => link),
-      )}
-      ${searches ? searchBox(others, state.search, search => Object.assign(state, { search, moved: [] })) : html`<h2 class="section">${others}</h2>`}
-      ${list(
-        others,
-        free.filter(({ name, key }) => nameContains(name, state.search) || state.moved.includes(key)),
-      )}`;
+      ${list(linked, linkedRows)}
+      ${searches ? searchBox(others, state.search, search) : html`<h2 class="section">${others}</h2>`}
+      ${list(others, otherRows)}`;
   };
   return {
     view,

@@ -27,5 +27,6 @@ export interface Link {
 export const linksIn = (text: string): Link[] =>
   Array.from(text.matchAll(addresses), ({ 0: word, 1: mail, 2: bare, index: at }) => {
     const typed = withoutEnd(word);
-    return { at, typed, address: `${mail ? 'mailto:' : bare ? 'https://' : ''}${typed}`, isBare: !!bare };
+    const scheme = (mail && 'mailto:') || (bare && 'https://') || '';
+    return { at, typed, address: scheme + typed, isBare: !!bare };
   });

@@ -6,7 +6,7 @@ import type { MenuEntry } from './side-menu.ts';
 let choose = (open: () => unknown) => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
-  // Else the phone's archive would carry it.
+  // A phone has no such menu, and its archive does not carry one.
   if (WEB) {
     void import('./side-menu.ts').then(({ showSideMenu }) => {
       choose = showSideMenu(document.title, home, entries, heading);

@@ -50,7 +50,7 @@ const common = textTable(commonCodes, {
   changedMeanwhile: 'Somebody else has changed this meanwhile. Read the new text, then save again.',
   serverFailed: 'Server side exception occured',
 });
-/** Those that every page shares. */
+/** Texts that every page shares. */
 export const texts = {
   ...common.texts,
   emptyDate: 'Please enter a date',

@@ -25,7 +25,7 @@ function toTop() {
 
 /** How browsers say that the file of a screen is not there: of a version that is gone, or without a connection. */
 const notLoaded = /dynamically imported module|importing a module script/i;
-/** Else the button that opens it would do nothing, however often it is tapped. */
+/** A button whose screen can't be loaded would do nothing, however often it is tapped. */
 async function offerRestart({ reason }: PromiseRejectionEvent) {
   if (!notLoaded.test(String(reason))) return;
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();

@@ -107,8 +107,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     const isNext = at === Math.min(state.at[0], last) && column === state.at[1];
     const locked = row.locked?.includes(box);
     const absent = !locked && !row.ticks[box] && presence.includes(box);
-    const mark = row.ticks[box] ? icon('check') : locked ? icon('lock') : absent ? 'A' : '';
-    return html`<td role="cell"><button class="box ${locked ? 'is-locked' : absent ? 'is-absent' : ''}" role="checkbox"
+    const mark = (row.ticks[box] && icon('check')) || (locked && icon('lock')) || (absent && 'A') || '';
+    return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${!!row.ticks[box]} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
       tabindex=${isNext ? 0 : -1} @focus=${() => {
         state.at = [at, column];
@@ -146,7 +146,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       // Taps that were saved after all are none any more.
       if (rows) keep();
     },
-    /** Those with taps that nobody saved. */
+    /** People with taps that nobody saved. */
     changed,
     isChanged: () => changed().length > 0,
     /** The taps go out: they may be stored from now on, also when no answer comes and they are taken back. */

@@ -47,7 +47,7 @@ export function createReading<Value>() {
   function freshen() {
     const isOld = known !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
-    // Its screen may ask for it as well.
+    // The screen may start the same reading in this turn: one is enough.
     queueMicrotask(() => known === changesSoFar() || inBackground(refresh));
   }
   return {

@@ -63,11 +63,11 @@ export function createRecords<Row extends { id: string | number }>() {
     get rows() {
       return rows();
     },
-    /** Those on view, in their order. */
+    /** The rows on view, in their order. */
     get shown() {
       return shown;
     },
-    /** They could not be had. */
+    /** The rows could not be had. */
     get missing() {
       return reading.missing;
     },
@@ -76,7 +76,7 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = undefined;
       return reading.open(read);
     },
-    /** Those that came with another reply. */
+    /** Rows that came with another reply. */
     fill(rows: readonly Row[]) {
       state.current = undefined;
       reading.fill(rows);
@@ -98,7 +98,7 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = row.id;
     },
     isCurrent: ({ id }: Row) => id === state.current,
-    /** It is open beside the list. */
+    /** The row whose screen is open beside the list. */
     isBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.current,
     add: (row: Row) => {
       const before = known();
@@ -136,7 +136,7 @@ export function createRecords<Row extends { id: string | number }>() {
 interface RecordRow {
   title: string;
   note?: string | undefined;
-  /** It is over or cancelled. */
+  /** Over or cancelled: crossed out. */
   struck?: boolean | undefined;
   /** The one that was opened last. */
   current?: boolean;

@@ -4,7 +4,7 @@
  */
 import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';
-import type { Pad, ScoreRow } from './score-grid.ts';
+import type { Pad, ScoreRow } from './scores.ts';
 import type { Screen } from './stack.ts';
 
 /** How a list reads as a table: its columns, with what a click on a row opens. */

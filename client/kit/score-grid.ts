@@ -13,23 +13,8 @@ import { digits, keys } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRowsYet } from './no-rows.ts';
 import { type Beside, room } from './room.ts';
+import { type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
-
-export interface ScoreRow {
-  id: string;
-  name: string;
-  /** One for each column, "" while there is none. */
-  cells: readonly string[];
-  absent?: boolean;
-}
-/**
- * `digits`: the highest number; `next`: one more digit that would pass it leads to the next person, where that is
- * another number. `grades`: the keys. `heads`: a line of keys from 1 to 5 for each column. A text is said instead.
- */
-export type Pad =
-  { digits: number; next?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
-
-const ratings = ['1', '2', '3', '4', '5'];
 
 /** At a desk the first score that is missing is where the person goes on. */
 async function focusCell(row: number) {
@@ -174,7 +159,7 @@ export function createScoreGrid(changed = () => {}) {
             (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
               aria-current=${row.id === state.active ? 'true' : nothing}>
               <th role="rowheader"><button tabindex=${row === next ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
-                (cell, column) => html`<td role="cell"><span>${row.absent ? (column ? '' : 'Abs') : cell}</span></td>`,
+                (_, column) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>
         ${state.open && active() && typeof pad !== 'string' ? padView(pad) : ''}`;

@@ -3,22 +3,19 @@ import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
-import type { Pad, ScoreRow } from './score-grid.ts';
-
-const ratings = ['1', '2', '3', '4', '5'];
-const known = (pad: Exclude<Pad, string>) => ('grades' in pad ? pad.grades : 'heads' in pad ? ratings : []);
+import { type Pad, type ScoreRow, scoresOf, scoreText } from './scores.ts';
 
 /** The score that somebody means; nothing when there is no such score. */
 function scoreOf(text: string, pad: Exclude<Pad, string>) {
   if (!text) return '';
-  if (!('digits' in pad)) return known(pad).find(one => one.toLowerCase() === text.toLowerCase());
+  if (!('digits' in pad)) return scoresOf(pad).find(one => one.toLowerCase() === text.toLowerCase());
   return /^\d+$/.test(text) && Number(text) <= pad.digits ? String(Number(text)) : undefined;
 }
 const rule = (pad: Exclude<Pad, string>) =>
-  'digits' in pad ? `Maximum marks is ${pad.digits}` : `Possible: ${known(pad).join(', ')}`;
+  'digits' in pad ? `Maximum marks is ${pad.digits}` : `Possible: ${scoresOf(pad).join(', ')}`;
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
-  const shown = row.absent ? (column ? '' : 'Abs') : (row.cells[column] ?? '');
+  const shown = scoreText(row, column);
   if (typeof pad === 'string')
     return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
   const take = (value: string) =>

@@ -64,7 +64,7 @@ function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
     event.detail > 1 ||
     (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < sameFinger);
   repeated = again && taps.shown < taps.time;
-  // It came under the finger.
+  // A new screen came while the finger was down: the tap would press what nobody aimed at.
   if (taps.finger && time < taps.shown && taps.finger.on !== on) return true;
   if (!again) return false;
   if (!standsThere(on, event)) return true;

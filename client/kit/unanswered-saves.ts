@@ -15,7 +15,7 @@ export function tellUnanswered(frame: string) {
   storage.remove(key);
   const tellNames = () => say(`Perhaps not saved: ${names}. What you wrote is still there.`);
   if (names) tellNames();
-  // Once more where it can be opened.
+  // Another page was on view: the person is told again where the screen can be opened.
   if (names && !isOnView()) void onView().then(tellNames);
   window.addEventListener('pagehide', () => {
     const saving = screensSaving();

@@ -33,7 +33,7 @@ export const still = (picture: string) =>
 const noVideo = 'Please enter valid youtube link';
 interface Linked {
   id: string;
-  /** Its id at the site. */
+  /** The id that the video site gave it. */
   video: string;
   title: string;
   picture: string;

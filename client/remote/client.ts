@@ -29,7 +29,7 @@ export class Refused extends Error {
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
-/** It was not written anywhere: the person tapped. */
+/** For what a person adds with a tap alone: nothing was written anywhere. */
 export const unwritten: Written = { entry: undefined };
 
 type Call<P extends string, R, E, Adding extends unknown[]> = 'adds' extends E

@@ -7,7 +7,7 @@ import { type Effect, notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import { hearTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
-import { answered, keyFor } from './unanswered.ts';
+import { answered, keyFor, type Pending } from './unanswered.ts';
 
 /** Why a call ended without a reply. */
 export type Reason = 'refused' | 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
@@ -58,11 +58,14 @@ export interface CallOptions {
   /** What was written goes out now. Answers what empties the form, for a save that ends after its writer has left. */
   goesOut?(): () => void;
 }
-/** Those of one request. */
+/** The calls of one request. */
 type Calls = readonly WireCall[];
-type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
+interface RequestOptions extends Pick<CallOptions, 'keepalive' | 'account'> {
+  /** By it the server knows a request again that it has answered before. */
+  key?: string | undefined;
+}
 
-const repeatWindow = 2000;
+const repeatMs = 2000;
 const sessionCookie = 'DWRSESSIONID';
 const digits = '1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ*$';
 function base64(number: number) {
@@ -80,13 +83,13 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   let batchId = 0;
   let openingSession: Promise<void> | undefined;
   /** The last writing call of each service. */
-  const last = new Map<string, { words: string; time: number }>();
+  const lastWrites = new Map<string, { words: string; time: number }>();
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
   /** One request and its answers. */
-  async function post(path: string, calls: Calls, signal: AbortSignal, own: Own = {}) {
-    const { keepalive = false, account, key } = own;
+  async function post(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions = {}) {
+    const { keepalive = false, account, key } = options;
     const id = batchId++;
     const session = sessionId();
     const body = encodeRequest(calls, {
@@ -108,12 +111,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
     const type = response.headers.get('Content-Type') ?? '';
-    if (!/text\/plain|javascript/.test(type)) {
-      throw new CallError(
-        type.startsWith('text/html') ? 'HTML reply from the server.' : `Invalid content type: '${type}'`,
-        'broken',
-      );
-    }
+    if (type.startsWith('text/html')) throw new CallError('HTML reply from the server.', 'broken');
+    if (!/text\/plain|javascript/.test(type)) throw new CallError(`Invalid content type: '${type}'`, 'broken');
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
@@ -148,13 +147,13 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   /** Refuses a second tap: the same call again, with nothing between, while the first is fresh and has not failed. */
-  function begin(calls: Calls) {
+  function beginWrite(calls: Calls) {
     const { service } = calls[0]!;
-    const before = last.get(service);
+    const before = lastWrites.get(service);
     const begun = { service, words: JSON.stringify(calls), time: performance.now() };
-    if (before?.words === begun.words && begun.time < before.time + repeatWindow)
+    if (before?.words === begun.words && begun.time < before.time + repeatMs)
       throw new CallError('Timeout', 'repeated');
-    last.set(service, begun);
+    lastWrites.set(service, begun);
     return begun;
   }
 
@@ -174,32 +173,28 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     signal?.addEventListener('abort', cancel);
     if (!keepalive) window.addEventListener('pagehide', unload);
 
-    let begun: ReturnType<typeof begin> | undefined;
+    let begun: ReturnType<typeof beginWrite> | undefined;
     try {
       abort.signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
-      if (policy.refusesRepeats && effect !== 'reads') begun = begin(calls);
+      if (policy.refusesRepeats && effect !== 'reads') begun = beginWrite(calls);
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, abort.signal);
+      let pending: Pending | undefined;
       // What is only ensured is done each time.
-      const own = begun &&
-        effect !== 'ensures' && {
-          words: `${location.search} ${begun.words}`,
-          address: nameOf(calls),
-          entry: effect === 'adds' ? entry : undefined,
-        };
-      const answers = await postOpened(path, calls, abort.signal, {
-        keepalive,
-        account,
-        key: own ? keyFor(own) : undefined,
-      });
-      if (own) answered(own);
+      if (begun && effect !== 'ensures') {
+        const words = `${location.search} ${begun.words}`;
+        pending = { words, address: nameOf(calls), entry: effect === 'adds' ? entry : undefined };
+      }
+      const key = pending && keyFor(pending);
+      const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key });
+      if (pending) answered(pending);
       if (showsBar) around.endOperation();
       return answers;
     } catch (thrown) {
-      if (begun && last.get(begun.service) === begun) last.delete(begun.service);
+      if (begun && lastWrites.get(begun.service) === begun) lastWrites.delete(begun.service);
       let error = thrown as CallError;
       if (ended) error = new CallError('Timeout', ended);
       else if (!(thrown instanceof CallError)) {

@@ -22,6 +22,10 @@ test('a call without an answer keeps its key, and so does what a form adds, what
   forgetEntry(call.entry);
   assert.notEqual(entryIn(keyFor({ ...call, words: 'Another fair' })), entryIn(key), 'it was given up');
   assert.equal(keyFor(call), key, 'the same words are the same wish');
+  const kept = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
+  const asBefore = kept.map(([name, { key, time }]) => [name, [key, time]]);
+  stored.set('unanswered', JSON.stringify(Object.fromEntries(asBefore)));
+  assert.equal(keyFor(call), key, 'also as earlier versions kept its key');
   answered(call);
   assert.notEqual(keyFor(call), key);
 });

@@ -7,9 +7,22 @@ import { storage } from '../device/storage.ts';
 
 const place = 'unanswered';
 const minute = 60_000;
+
+/** The key of a call without an answer, and since when it has been used. */
+interface Held {
+  key: string;
+  time: number;
+  /** What the form calls what it adds, where the key belongs to that and not to the words. */
+  entry?: string | undefined;
+}
+type Keys = Record<string, Held>;
+/** What versions until 1.9 left on the device. */
+type Former = [key: string, time: number, entry?: string];
+const fromBefore = (held: Held | Former): Held =>
+  Array.isArray(held) ? { key: held[0], time: held[1], entry: held[2] } : held;
+
 /** The same words later are meant anew. An entry is the same as long as the server remembers its replies. */
-const memoryOf = (entry?: string) => (entry ? 12 * 60 : 30) * minute;
-type Keys = Record<string, [key: string, time: number, entry?: string | undefined]>;
+const memoryOf = ({ entry }: Held) => (entry ? 12 * 60 : 30) * minute;
 
 /** Names a call without keeping what was written. */
 function nameOf(call: string) {
@@ -24,13 +37,14 @@ function nameOf(call: string) {
 }
 
 function change(work: (keys: Keys) => void) {
-  const keys = Object.entries(storage.read<Keys>(place) ?? {}).filter(
-    ([, [, time, entry]]) => time > Date.now() - memoryOf(entry),
-  );
-  const left = Object.fromEntries(keys);
-  work(left);
+  const keys: Keys = {};
+  for (const [name, stored] of Object.entries(storage.read<Record<string, Held | Former>>(place) ?? {})) {
+    const held = fromBefore(stored);
+    if (held.time > Date.now() - memoryOf(held)) keys[name] = held;
+  }
+  work(keys);
   try {
-    if (Object.keys(left).length) storage.write(place, left);
+    if (Object.keys(keys).length) storage.write(place, keys);
     else storage.remove(place);
   } catch {
     // A full device: the call goes out all the same.
@@ -38,44 +52,42 @@ function change(work: (keys: Keys) => void) {
 }
 
 /** A call on its way: its address is the service and the method, as "noticeService.addNotice". */
-interface Asked {
+export interface Pending {
   words: string;
   address: string;
   /** What a form calls what it adds. */
   entry?: string | undefined;
 }
-const slotOf = ({ address, entry }: Asked) => (entry ? nameOf(`${address} ${entry}`) : undefined);
+const entryNameOf = ({ address, entry }: Pending) => (entry ? nameOf(`${address} ${entry}`) : undefined);
+const newKey = (): Held => ({ key: crypto.randomUUID(), time: Date.now() });
 
-export function keyFor(asked: Asked): string {
-  const { words, entry } = asked;
-  const byWords = nameOf(words);
-  const slot = slotOf(asked);
+export function keyFor(call: Pending): string {
+  const byWords = nameOf(call.words);
+  const byEntry = entryNameOf(call);
   let key = '';
   change(keys => {
-    const found = (name: string) => {
-      keys[name] ??= [crypto.randomUUID(), Date.now()];
-      return keys[name];
-    };
-    if (slot && !keys[byWords]) {
-      const held = found(slot);
-      held[2] = entry;
-      keys[byWords] = [`${held[0]}.${byWords}`, Date.now()];
+    if (byEntry && !keys[byWords]) {
+      const ofEntry = { ...(keys[byEntry] ?? newKey()), entry: call.entry };
+      keys[byEntry] = ofEntry;
+      // The server sees by its beginning that other words are the same entry.
+      keys[byWords] = { ...newKey(), key: `${ofEntry.key}.${byWords}` };
     }
-    [key] = found(byWords);
+    keys[byWords] ??= newKey();
+    key = keys[byWords].key;
   });
   return key;
 }
 /** The person gave up what a form held: what is written there next is something else. */
 export const forgetEntry = (entry: string) =>
   change(keys => {
-    for (const [name, [, , other]] of Object.entries(keys)) {
-      if (other === entry) delete keys[name];
+    for (const [name, held] of Object.entries(keys)) {
+      if (held.entry === entry) delete keys[name];
     }
   });
 
 /** The server has answered. */
-export const answered = (asked: Asked) =>
+export const answered = (call: Pending) =>
   change(keys => {
-    delete keys[nameOf(asked.words)];
-    delete keys[slotOf(asked) ?? ''];
+    delete keys[nameOf(call.words)];
+    delete keys[entryNameOf(call) ?? ''];
   });

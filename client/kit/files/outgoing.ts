@@ -24,12 +24,12 @@ export interface Outgoing extends Attachment {
   /** Shows or plays it. */
   address: string;
   data?: Blob;
-  /** It belongs to what was sent before: only the server may remove it, when the change is saved. */
+  /** Belongs to what was sent before: only the server may remove it, when the change is saved. */
   stored?: boolean;
   /** Where its local copy lies. */
   path: string;
   control?: AbortController;
-  /** Its line was cut: it arrives later, and nobody waits for it. */
+  /** The line was cut: the file arrives later, and nobody waits for it. */
   late?: boolean;
   /** Ends its recording. */
   stop?(): void;
@@ -55,10 +55,11 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     removed: false,
   });
 
+const groupsByKind: Partial<Record<string, Group>> = { image: 'pictures', audio: 'media' };
 /** A file that was sent before, in a form that changes what it belongs to. */
 export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
   const kind = fileKind(name);
-  const group = kind === 'image' ? 'pictures' : kind === 'audio' ? 'media' : 'documents';
+  const group = groupsByKind[kind] ?? 'documents';
   const address = kind === 'image' ? previewAddress(id) : '';
   return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
 }

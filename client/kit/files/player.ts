@@ -42,11 +42,8 @@ export function player(id: string, address: string, duration: string) {
   const playing = isPlaying(id);
   const { length } = state;
   const position = Math.ceil(state.position);
-  const time = !playing
-    ? duration
-    : length
-      ? `-${durationText(Math.max(0, length - position))}`
-      : durationText(position);
+  const left = length ? `-${durationText(Math.max(0, length - position))}` : durationText(position);
+  const time = playing ? left : duration;
   const filled = playing ? Math.min(100, Math.floor((state.position * 100) / (length || unknownLength))) : 0;
   return html`
     <button class="round" aria-label=${playing ? 'Stop' : 'Play'}

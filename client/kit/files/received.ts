@@ -18,9 +18,9 @@ export interface Received {
   /** Shows or plays what is here. */
   address: string;
   local?: File;
-  /** It is in view, and fetched without a tap. */
+  /** In view, or soon: it is fetched without a tap. */
   near: boolean;
-  /** Its copy is gone from this device, or fetching it failed: it is fetched only when asked for. */
+  /** The copy is gone from this device, or fetching failed: only a tap fetches the file again. */
   waits: boolean;
   control?: AbortController;
 }
@@ -37,7 +37,7 @@ export function received(file: Attachment): Received {
     if (!asked.length) queueMicrotask(lookUp);
     asked.push(found);
   }
-  // It may have been renamed since.
+  // The office may have renamed the file since.
   found.file.name = file.name;
   return found;
 }

@@ -79,7 +79,7 @@ export function upload(
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
-  // It comes first, so that the server knows the try by its name at once.
+  // The name of the try comes first: so the server can say from the first bytes on how much has come.
   form.append('try', '');
   form.append('module', about.module);
   form.append('page', location.pathname + location.search);

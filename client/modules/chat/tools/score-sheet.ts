@@ -10,7 +10,8 @@ import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { room } from '../../../kit/room.ts';
-import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
+import { createScoreGrid } from '../../../kit/score-grid.ts';
+import type { Pad, ScoreRow } from '../../../kit/scores.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { leaveSheet } from './sheets.ts';
 
