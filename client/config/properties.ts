@@ -2,35 +2,25 @@
  * Where the servers of this deployment are. Every address is scheme, host label and domain; change the tables below to
  * spread the servers over hosts.
  */
-const mode: 1 | 2 | 3 = 1;
+const mode = 1 as 1 | 2 | 3;
+/** One process serves every role, at the address where the app was opened: no host has a label of its own. */
+const isOneProcess = mode === 1;
 const places = {
-  // One process serves every role, at the address where the app was opened.
   1: { scheme: `${location.protocol}//`, domain: location.port && `:${location.port}`, topicPrfx: 'ts' },
   2: { scheme: 'https://', domain: '.test.orvellium.example', topicPrfx: 'ts' },
   3: { scheme: 'https://', domain: '.orvellium.example', topicPrfx: '' },
 };
-const labels =
-  (mode as number) === 1
-    ? {
-        ux: location.hostname,
-        account: location.hostname,
-        website: location.hostname,
-        school: location.hostname,
-        coaching: location.hostname,
-        manage: location.hostname,
-        web: location.hostname,
-        file: location.hostname,
-      }
-    : {
-        ux: 'ux',
-        account: 'accounts',
-        website: 'webadm',
-        school: 'school',
-        coaching: 'coaching',
-        manage: 'manage',
-        web: 'www',
-        file: 'files',
-      };
+const host = (label: string) => (isOneProcess ? location.hostname : label);
+const labels = {
+  ux: host('ux'),
+  account: host('accounts'),
+  website: host('webadm'),
+  school: host('school'),
+  coaching: host('coaching'),
+  manage: host('manage'),
+  web: host('www'),
+  file: host('files'),
+};
 
 const stored = (name: string) => {
   try {
@@ -49,9 +39,9 @@ const OVConfig = {
   videoWatch: 'https://www.youtube.com/watch?v=',
   /** Whether students find the search and their recent topics on the learning page. */
   learnSearch: false,
-  /** The address of a server that is named by its label. One process answers at whatever address the app was opened. */
+  /** The address of a server that is named by its label. */
   serverAt(label) {
-    return this.scheme + ((mode as number) === 1 ? location.hostname : label) + this.domain;
+    return this.scheme + host(label) + this.domain;
   },
   init() {
     Object.assign(this, places[mode]);

@@ -11,13 +11,13 @@ let openTimer: ReturnType<typeof setTimeout> | undefined;
 const firstPauseMs = 3000;
 const longestPauseMs = 300_000;
 let pauseMs = firstPauseMs;
-/** Something may have been told while no stream was open: since this phone lost its line, or since the server did. */
-let missed: 'here' | 'there' | undefined;
+/** Who had no line while something may have been told, so that no stream was open. */
+let missedBy: 'phone' | 'server' | undefined;
 let lookTimer: ReturnType<typeof setTimeout> | undefined;
 /** After a restart of the server all phones are back in the same second: they look for news one after the other. */
 const spreadMs = 25_000;
 window.addEventListener('offline', () => {
-  missed = 'here';
+  missedBy = 'phone';
 });
 /** On a busy line a stream opens later than the pages that it is for, which may have missed something by then. */
 const promptMs = 500;
@@ -30,7 +30,7 @@ function reopen() {
 }
 function open() {
   clearTimeout(openTimer);
-  if (stream) missed ??= 'here';
+  if (stream) missedBy ??= 'phone';
   const began = performance.now();
   stream?.close();
   stream = undefined;
@@ -43,7 +43,7 @@ function open() {
   );
   stream = opened;
   opened.onerror = () => {
-    missed ??= 'there';
+    missedBy ??= 'server';
     // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
     if (opened.readyState === EventSource.CLOSED && opened === stream) {
       openTimer = setTimeout(open, pauseMs);
@@ -52,11 +52,11 @@ function open() {
   };
   opened.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
-    if (missed || performance.now() - began > promptMs) {
+    if (missedBy || performance.now() - began > promptMs) {
       clearTimeout(lookTimer);
-      lookTimer = setTimeout(tellAll, missed === 'there' ? Math.random() * spreadMs : 0);
+      lookTimer = setTimeout(tellAll, missedBy === 'server' ? Math.random() * spreadMs : 0);
     }
-    missed = undefined;
+    missedBy = undefined;
     pauseMs = firstPauseMs;
   };
   opened.onmessage = event => tell(event.data);

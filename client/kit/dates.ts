@@ -41,6 +41,7 @@ export function dateDiff(date1: string, date2: string) {
   const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
   return Math.round((read(date1) - read(date2)) / dayLength);
 }
+/** "17-Apr-2018" of a date or moment of the server; nothing when there is none. */
 export const formatDateForJsp = (text: string | null | undefined) => dateText(text);
 
 /** The moment that a server time means: the server speaks India Standard Time. */

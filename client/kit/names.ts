@@ -28,7 +28,7 @@ interface Options<Row extends Named> {
   /** "Branch" gives "Add Branch". */
   what: string;
   /** Whose they are, where each has its own: the id of a class. */
-  of?: string;
+  owner?: string;
   rule?: Rule;
   /** Asked for with a new name: the class that it stands for, say. */
   extra?: readonly Field[];
@@ -56,7 +56,7 @@ interface Options<Row extends Named> {
 export function createNames<Row extends Named>(options: Options<Row>) {
   const {
     what,
-    of = '',
+    owner = '',
     rule = nameRule,
     extra = [],
     add,
@@ -86,7 +86,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         return row;
       },
     });
-  line?.begin(of);
+  line?.begin(owner);
   async function edit(row: Row) {
     renamed[row.id] = row.name;
     problems[row.id] = undefined;

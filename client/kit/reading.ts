@@ -21,21 +21,21 @@ type Source<Value> = () => Promise<Value | undefined>;
 export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
-  let turn = 0;
+  let newestReading = 0;
   /** The changes until it was asked for. */
-  let known = 0;
+  let changesThen = 0;
 
   /** Answers whether it came. */
   async function read(next = source) {
     source = next;
-    const asked = ++turn;
-    const before = changesSoFar();
-    known = before;
+    const thisReading = ++newestReading;
+    const changesBefore = changesSoFar();
+    changesThen = changesBefore;
     state.failed = false;
     const value = await next?.();
-    if (asked !== turn) return false;
+    if (thisReading !== newestReading) return false;
     // A save that ended meanwhile is on view already: this may be from before it, and the next reading follows.
-    if (value !== undefined && state.value !== undefined && before !== changesSoFar()) {
+    if (value !== undefined && state.value !== undefined && changesBefore !== changesSoFar()) {
       redraw();
       return true;
     }
@@ -45,10 +45,10 @@ export function createReading<Value>() {
   }
   const refresh = () => read();
   function freshen() {
-    const isOld = known !== changesSoFar() && source && state.value !== undefined;
+    const isOld = changesThen !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // The screen may start the same reading in this turn: one is enough.
-    queueMicrotask(() => known === changesSoFar() || inBackground(refresh));
+    queueMicrotask(() => changesThen === changesSoFar() || inBackground(refresh));
   }
   return {
     get value() {
@@ -77,7 +77,7 @@ export function createReading<Value>() {
     /** Something that came with another reply. */
     fill(value: Value) {
       source = undefined;
-      turn++;
+      newestReading++;
       Object.assign(state, { value, failed: false });
     },
     view(draw: (value: Value) => TemplateResult) {

@@ -33,7 +33,7 @@ function view(group: string) {
     const control = belongs
       ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
       : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`;
-    // Nobody was added who teaches by the timetable, and so nobody can be removed.
+    // Who teaches by the timetable was not added here, and can't be removed here.
     const isFixed = belongs && !person.membership;
     return recordRow({
       title: person.name,

@@ -25,7 +25,7 @@ const site = serviceOf(videoService);
 export const addressOf = (video: string) => window.OVConfig.videoWatch + video;
 export const watchOutside = (video: string) => tell('openBrowser', addressOf(video));
 
-export const still = (picture: string) =>
+export const videoPicture = (picture: string) =>
   html`<span class="still">${icon('play')}${
     picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
   }</span>`;
@@ -97,7 +97,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
       ${
         preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>
-            ${still(preview.picture)}<b>${preview.title || 'Video Title'}</b>
+            ${videoPicture(preview.picture)}<b>${preview.title || 'Video Title'}</b>
             <small>${age ?? dateText(schoolDay())}</small></button>`
           : ''
       }`,

@@ -5,21 +5,21 @@ import { isOnTop, screenOnTop } from '../screens.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /** A screen waits already: another tap on "Save" is not another save. */
-let waits = false;
+let isWaiting = false;
 
 /** Whether all have arrived, and the person is still there. What stopped one has been told, or is told now. */
 export async function haveArrived(files: () => readonly Outgoing[]) {
   const some = (state: Outgoing['state']) => files().some(file => file.state === state);
   const coming = 'Please wait. Upload in progress';
   if (some('stopped')) say('Upload Failed. Please retry');
-  else if (waits || some('recording')) say(coming);
+  else if (isWaiting || some('recording')) say(coming);
   else if (!some('uploading')) return true;
   else {
     say(coming, 'note');
     const opened = screenOnTop();
-    waits = true;
+    isWaiting = true;
     while (some('uploading') && isOnTop(opened)) await wait(100);
-    waits = false;
+    isWaiting = false;
     return isOnTop(opened) && files().every(({ state }) => state === 'sent');
   }
   return false;

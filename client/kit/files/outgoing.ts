@@ -72,20 +72,20 @@ export function problemOf({ size }: Blob, name: string) {
 }
 
 /** Copies the file into the media folders, where it stays when it was sent, and uploads it. `copied` hears of both. */
-export async function addFile(one: Outgoing, data: Blob, module: string, copied = () => {}) {
-  Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
+export async function addFile(file: Outgoing, data: Blob, module: string, copied = () => {}) {
+  Object.assign(file, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
-    const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
+    const path = await keepMedia(folders[file.group], extensionOf(file.name), data);
     // What was picked may change or go before a retry.
-    one.data = (await readMedia(path)) ?? data;
-    await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
-    if (one.removed) return removeCopy(path);
-    one.path = path;
+    file.data = (await readMedia(path)) ?? data;
+    await addCopy({ serverId: '', name: file.name, size: data.size, path, duration: file.duration });
+    if (file.removed) return removeCopy(path);
+    file.path = path;
     copied();
   } catch {
     // Without room for a copy it is sent all the same.
   }
-  await send(one, module);
+  await send(file, module);
   copied();
 }
 
@@ -101,56 +101,56 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   stored,
 });
 /** Answers false when its copy is gone from this device. */
-export async function restoreFile(one: Outgoing, left: DraftFile, module: string) {
-  Object.assign(one, left);
+export async function restoreFile(file: Outgoing, left: DraftFile, module: string) {
+  Object.assign(file, left);
   const data = await readMedia(left.path);
-  if (!data || one.removed) return false;
-  Object.assign(one, { data, address: URL.createObjectURL(data) });
-  if (left.id && !(await isGone(left.id))) one.state = 'sent';
-  else await send(one, module);
+  if (!data || file.removed) return false;
+  Object.assign(file, { data, address: URL.createObjectURL(data) });
+  if (left.id && !(await isGone(left.id))) file.state = 'sent';
+  else await send(file, module);
   return true;
 }
 
 /** Settles when it was sent, refused or removed: what a bad line stopped is tried again, also without a tap. */
-export async function send(one: Outgoing, module: string, pause = 5000): Promise<void> {
-  if (!one.data || one.removed) return;
+export async function send(file: Outgoing, module: string, pause = 5000): Promise<void> {
+  if (!file.data || file.removed) return;
   const control = new AbortController();
-  Object.assign(one, { state: 'uploading', part: 0, control });
+  Object.assign(file, { state: 'uploading', part: 0, control });
   const isFirst = pause === 5000;
   try {
-    const preview = await previewOf(one.data, fileKind(one.name));
+    const preview = await previewOf(file.data, fileKind(file.name));
     const id = await upload(
-      one.data,
-      { name: one.name, module, preview, sent: one.path },
+      file.data,
+      { name: file.name, module, preview, sent: file.path },
       {
         signal: control.signal,
         onProgress: part => {
-          one.part = part;
+          file.part = part;
         },
         onRetry: () => isFirst && say(badLine, 'note'),
       },
     );
-    Object.assign(one, { id, state: 'sent' });
-    if (one.path) void setServerId(one.path, id);
+    Object.assign(file, { id, state: 'sent' });
+    if (file.path) void setServerId(file.path, id);
   } catch (error) {
-    Object.assign(one, { state: 'stopped', late: true });
+    Object.assign(file, { state: 'stopped', late: true });
     // Whoever has cancelled it or taken it out knows.
-    if (control.signal.aborted || one.removed) return;
+    if (control.signal.aborted || file.removed) return;
     if (isFirst) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
     if (!isCut(error)) return;
     // The person may be quicker.
-    const waits = () => one.control === control && !one.removed;
+    const waits = () => file.control === control && !file.removed;
     do await wait(pause);
     while (waits() && !(await connection.check()));
-    if (waits()) await send(one, module, Math.min(pause * 2, 60_000));
+    if (waits()) await send(file, module, Math.min(pause * 2, 60_000));
   }
 }
 
 /** Removes it from this device and from the server. */
-export function forget(one: Outgoing) {
-  one.removed = true;
-  one.control?.abort();
-  if (one.address) URL.revokeObjectURL(one.address);
-  if (one.path) void removeCopy(one.path);
-  if (one.id) void removeUploaded(one.id);
+export function forget(file: Outgoing) {
+  file.removed = true;
+  file.control?.abort();
+  if (file.address) URL.revokeObjectURL(file.address);
+  if (file.path) void removeCopy(file.path);
+  if (file.id) void removeUploaded(file.id);
 }

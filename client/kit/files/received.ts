@@ -12,6 +12,7 @@ import { badLine, download } from './transfers.ts';
 
 export interface Received {
   file: Attachment;
+  /** Looked for on this device, only on the server, on its way, on this device, or nowhere. */
   state: 'looking' | 'away' | 'moving' | 'here' | 'missing';
   /** How much has come, from 0 to 1. */
   part: number;
@@ -26,7 +27,7 @@ export interface Received {
 }
 
 const known = new Map<string, Received>();
-let asked: Received[] = [];
+let notLookedUp: Received[] = [];
 
 /** The file as it is now. The first call looks for its copy on this device. */
 export function received(file: Attachment): Received {
@@ -34,8 +35,8 @@ export function received(file: Attachment): Received {
   if (!found) {
     found = store<Received>({ file: { ...file }, state: 'looking', part: 0, address: '', near: false, waits: false });
     known.set(file.id, found);
-    if (!asked.length) queueMicrotask(lookUp);
-    asked.push(found);
+    if (!notLookedUp.length) queueMicrotask(lookUp);
+    notLookedUp.push(found);
   }
   // The office may have renamed the file since.
   found.file.name = file.name;
@@ -44,8 +45,8 @@ export function received(file: Attachment): Received {
 
 /** One look into the register for all files of a drawing. */
 async function lookUp() {
-  const files = asked;
-  asked = [];
+  const files = notLookedUp;
+  notLookedUp = [];
   const copies = await findCopies(files.map(({ file }) => file.id)).catch(() => new Map<string, string>());
   await Promise.all(
     files.map(async one => {
@@ -62,13 +63,13 @@ function settle(one: Received, local: File) {
   Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
 }
 
-let hoping = false;
+let isWaitingForLine = false;
 /** What is in view without a connection is fetched as soon as there is one. */
 async function fetchWhenOnline() {
-  if (hoping) return;
-  hoping = true;
+  if (isWaitingForLine) return;
+  isWaitingForLine = true;
   while (!connection.online) await wait(2000);
-  hoping = false;
+  isWaitingForLine = false;
   for (const one of known.values()) {
     if (one.near) void fetchFile(one, false);
   }

@@ -73,7 +73,7 @@ export async function showClasses() {
 const sectionsOf = (of: Named) =>
   createNames<Named>({
     what: 'Section',
-    of: of.id,
+    owner: of.id,
     add: (name, line) => added(name, school.addSection({ name, id: of.id }, line)),
     rename: ({ id }, name) => renamed(school.renameSection({ name, id })),
     remove: ({ id }) => removed(school.deleteSection({ id })),
@@ -81,7 +81,7 @@ const sectionsOf = (of: Named) =>
 const subjectsOf = (of: Named) =>
   createNames<Named>({
     what: 'Subject',
-    of: of.id,
+    owner: of.id,
     add: (name, line) => added(name, server.addSubject({ name, id: of.id }, line)),
     rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
     remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),

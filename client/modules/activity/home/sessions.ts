@@ -1,6 +1,6 @@
 /** The choice of the academic session that a school's administration works in. */
 import { html } from 'lit-html';
-import { formatDateForJsp } from '../../../kit/dates.ts';
+import { dateText } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { institute, loadInstitute } from '../institute.ts';
@@ -16,7 +16,7 @@ const sessions: Screen = {
     html`<ul class="list">${institute.sessions.map(
       session => html`<li><button class="row" aria-current=${session.id === institute.session?.id} @click=${() => choose(session.id)}>
       <span class="text"><b>${session.name}</b>
-        <small>${formatDateForJsp(session.starts)} to ${formatDateForJsp(session.ends)}</small></span>
+        <small>${dateText(session.starts)} to ${dateText(session.ends)}</small></span>
       ${session.id === institute.session?.id ? icon('check') : ''}</button></li>`,
     )}</ul>`,
 };

@@ -5,7 +5,7 @@ import type { RowOf } from '../../../../contract/service.ts';
 import { loginService, periods } from '../../../../contract/services/logins.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { formatDateForJsp } from '../../../kit/dates.ts';
+import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -92,7 +92,7 @@ const notifyButton = (sections: readonly Section[]) => ({
 });
 
 const silentRow = ({ name, last }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
-  <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`;
+  <small>${last ? `Last Login ${dateText(last)}` : 'Never signed in'}</small></span></li>`;
 /** The students of a section who have not signed in. */
 async function openSection(section: Section) {
   const { key, name, students } = section;

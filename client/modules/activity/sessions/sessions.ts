@@ -6,7 +6,7 @@ import type { RowOf } from '../../../../contract/service.ts';
 import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { formatDateForJsp, schoolDay } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -116,8 +116,8 @@ const bare = (label: keyof typeof switches, session: Session) => {
 };
 const columns = {
   Session: titleOf,
-  From: ({ starts }: Session) => oneLine(formatDateForJsp(starts)),
-  To: ({ ends }: Session) => oneLine(formatDateForJsp(ends)),
+  From: ({ starts }: Session) => oneLine(dateText(starts)),
+  To: ({ ends }: Session) => oneLine(dateText(ends)),
   Active: (session: Session) => bare('Active', session),
   Emp: (session: Session) => bare('Emp', session),
   Stu: (session: Session) => bare('Stu', session),
@@ -127,7 +127,7 @@ const sessionRow = (session: Session) => {
   const { starts, ends } = session;
   return html`<li>
     <div class="record"><span class="row"><span class="text"><b>${titleOf(session)}</b>
-        <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
+        <small>${dateText(starts)} to ${dateText(ends)}</small></span></span>
       ${options(session)}</div>
     <div class="filters">${Object.entries(switches).map(([label, { isOn, flip }]) =>
       toggle(label, isOn(session), () => flip(session), session.name),

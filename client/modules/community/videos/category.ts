@@ -8,7 +8,7 @@ import { texts } from '../../../kit/messages.ts';
 import { gliding } from '../../../kit/motion.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
-import { linkVideo, still, watchOutside } from '../../../kit/videos.ts';
+import { linkVideo, videoPicture, watchOutside } from '../../../kit/videos.ts';
 import { rights } from '../rights.ts';
 import { timeSince } from '../words.ts';
 import { play } from './player.ts';
@@ -88,7 +88,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
       title: video.title,
       note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
       current: video.id === state.watched,
-      start: still(video.picture),
+      start: videoPicture(video.picture),
       open: () => watch(video),
       end: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
     });

@@ -9,7 +9,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
-import { addressOf, linkVideo, still } from '../../../kit/videos.ts';
+import { addressOf, linkVideo, videoPicture } from '../../../kit/videos.ts';
 import { todayOrAgo } from '../questions/words.ts';
 import { content, openKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -59,7 +59,7 @@ const options = (video: Video) =>
 const added = ({ time }: Video) =>
   !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
 const tile = (video: Video) => html`<li class="card clip">
-  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${still(video.picture)}</a>
+  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${videoPicture(video.picture)}</a>
   <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
   <small>${added(video)}</small>${topicLabels(video.topics)}</li>`;
 
