@@ -22,19 +22,19 @@ export const readName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => 
 
 export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');
 /** One text, every entry followed by ",". */
-export const toList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
-export const toNames = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
+export const toStoredList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
+export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
   [escapeName(name), size, duration].join(joiner);
 
 /** Reads one text or a list of entries; null, "" and "[]" hold none. */
-export function readList(list: string | readonly string[] | null | undefined): Attachment[] {
+export function readStoredList(list: string | readonly string[] | null | undefined): Attachment[] {
   const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
   return entries.flatMap(entry => {
     const [id = '', name = '', size = '', duration = ''] = entry.replace(/,$/, '').split('@');
     return isFileId(id) ? [{ id, name: readName(name), size: Number(size) || 0, duration }] : [];
   });
 }
-export function readNames(id: string, text: string): Attachment {
+export function readNameAndSize(id: string, text: string): Attachment {
   const [name = '', size = '', duration = ''] = text.split(joiner);
   return { id, name: readName(name), size: Number(size) || 0, duration };
 }
@@ -47,7 +47,7 @@ export const toFeedList = (files: readonly Attachment[]) =>
 export const readFeedList = (list: string | null | undefined) =>
   (list ?? '').split(',').flatMap(entry => {
     const [id, ...rest] = entry.split(joiner);
-    return id && isFileId(id) ? [readNames(id, rest.join(joiner))] : [];
+    return id && isFileId(id) ? [readNameAndSize(id, rest.join(joiner))] : [];
   });
 
 /** Files beside a row of a list: id, "@@", then name and size. */
@@ -56,5 +56,5 @@ export const toRowList = (files: readonly Attachment[]) =>
 export const readRowList = (list: string | null) =>
   (list ?? '').split(',').flatMap(entry => {
     const [id, rest] = entry.split('@@');
-    return id && isFileId(id) && rest ? [readNames(id, rest)] : [];
+    return id && isFileId(id) && rest ? [readNameAndSize(id, rest)] : [];
   });

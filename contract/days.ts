@@ -10,7 +10,7 @@
 import { dayLength } from './dates.ts';
 
 const leapYear = 2016;
-const year = 366;
+const yearLength = 366;
 
 const newYear = Date.UTC(leapYear, 0, 1) / dayLength;
 const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, day) / dayLength - newYear;
@@ -20,51 +20,51 @@ const monthAndDay = (date: string) => [Number(date.slice(5, 7)), Number(date.sli
 /** How many days of a leap year lie between two dates, whatever their years. */
 function positionOf(date: string, start: string) {
   const days = dayNumber(...monthAndDay(date)) - dayNumber(...monthAndDay(start));
-  return days < 0 ? days + year : days;
+  return days < 0 ? days + yearLength : days;
 }
 /** The same for a session, which may end a year after it began or later: those days follow the others. */
 const placeIn = (date: string, start: string) =>
-  positionOf(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : year);
+  positionOf(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : yearLength);
 /** Days from the first to the other; negative when that is earlier. */
 const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / dayLength;
 
 /** "kept": as days are stored, and sent for all but the sheets of a school. */
-export type Count = 'kept' | 'sheet';
-const places = { kept: placeIn, sheet: indexOn };
+export type DayCount = 'kept' | 'sheet';
+const placeOfDay = { kept: placeIn, sheet: indexOn };
 
 /** The letter of a day, or nothing when the text doesn't reach it. */
-export const letterOn = (days: string | null | undefined, date: string, start: string, count: Count = 'kept') =>
-  days?.[places[count](date, start)] ?? '';
+export const letterOn = (days: string | null | undefined, date: string, start: string, count: DayCount = 'kept') =>
+  days?.[placeOfDay[count](date, start)] ?? '';
 /** The days with another letter on one of them; before there are any, a whole year of which nothing was taken. */
 export function withLetter(
   days: string | null | undefined,
   letter: string,
   date: string,
   start: string,
-  count: Count = 'kept',
+  count: DayCount = 'kept',
 ) {
-  const place = places[count](date, start);
-  const all = (days || 'X'.repeat(year)).padEnd(place, 'X');
+  const place = placeOfDay[count](date, start);
+  const all = (days || 'X'.repeat(yearLength)).padEnd(place, 'X');
   return all.slice(0, place) + letter + all.slice(place + 1);
 }
 /** The same days of a session that begins on another one. */
 export function startingOn(start: string, days: string, before: string) {
   const first = positionOf(start, before);
-  const all = days.padEnd(year, 'X');
+  const all = days.padEnd(yearLength, 'X');
   return all.slice(first) + all.slice(0, first);
 }
 
 /** The days of a calendar year until the end of a month, and behind them those of the year before. */
 export function lastTwelveMonths(month: string, days: string | null, before: string | null) {
   const place = dayNumber(Number(month.slice(5, 7)) + 1, 1);
-  const [now, then] = [days, before].map(text => (text ?? '').padEnd(year, 'X')) as [string, string];
+  const [now, then] = [days, before].map(text => (text ?? '').padEnd(yearLength, 'X')) as [string, string];
   return now.slice(0, place) + then.slice(place);
 }
 
 /** The days, and where they have nothing before a date, those of another text that starts on the same day. */
 export function withEarlier(days: string | null, earlier: string, start: string, date: string) {
   const end = placeIn(date, start);
-  const all = [...(days ?? '').padEnd(year, 'X')];
+  const all = [...(days ?? '').padEnd(yearLength, 'X')];
   return all.map((letter, place) => (letter === 'X' && place < end && earlier[place]) || letter).join('');
 }
 
@@ -72,7 +72,7 @@ export function withEarlier(days: string | null, earlier: string, start: string,
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
   const position = days.lastIndexOf('A', placeIn(until, start));
   if (position < 0) return undefined;
-  const day = (dayNumber(...monthAndDay(start)) + position) % year;
+  const day = (dayNumber(...monthAndDay(start)) + position) % yearLength;
   return new Date((newYear + day) * dayLength).toISOString().slice(5, 10);
 }
 

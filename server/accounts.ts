@@ -1,6 +1,6 @@
 /** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
 import type { FastifyInstance } from 'fastify';
-import { ownCookie } from './calls.ts';
+import { cookieOptions } from './calls.ts';
 import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
 import { isHeld } from './domain/fees.ts';
@@ -31,7 +31,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
     }
     // Who comes back within a year stays signed in.
     return reply
-      .setCookie(cookies.session, keys.session!, ownCookie(request))
+      .setCookie(cookies.session, keys.session!, cookieOptions(request))
       .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')

@@ -6,7 +6,7 @@ import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
-import { hold, mayHold, maySend, turn } from './domain/budget.ts';
+import { hold, mayHold, maySend, waitForTurn } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, startSession } from './domain/signin.ts';
@@ -15,17 +15,17 @@ import { log } from './log.ts';
 import { answerRequest, serverFailed } from './remoting.ts';
 import { settings } from './settings.ts';
 
-const told: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
+const textsOfStatus: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
 /** Why a request ended before its calls were read. */
-function inWords({ statusCode = 500 }: { statusCode?: number }) {
+function failureOf({ statusCode = 500 }: { statusCode?: number }) {
   if (statusCode === 401) return { name: notOpen, message: 'Please open your account again.' };
-  return { message: told[statusCode] ?? (statusCode < 500 ? 'The call could not be read.' : serverFailed) };
+  return { message: textsOfStatus[statusCode] ?? (statusCode < 500 ? 'The call could not be read.' : serverFailed) };
 }
 /** Bytes that are read of somebody who has not signed in. */
 const strangerLimit = 100_000;
 /** Tells a device from others before anybody has signed in there. */
 const deviceCookie = 'ovDevice';
-export const ownCookie = ({ protocol }: FastifyRequest) =>
+export const cookieOptions = ({ protocol }: FastifyRequest) =>
   ({
     path: '/',
     domain: settings.domain,
@@ -40,7 +40,7 @@ const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
 
 /** Shorter replies fit into one or two packets as they are. */
-const worthPacking = 2000;
+const shortestPacked = 2000;
 /** The quickest level: the next ones save a few bytes in a hundred. Long replies leave the process free meanwhile. */
 const pack = (text: string) =>
   text.length < 100_000 ? gzipSync(text, { level: 1 }) : promisify<string, object, Buffer>(gzip)(text, { level: 1 });
@@ -48,7 +48,7 @@ const pack = (text: string) =>
 /** `keeps` says how the browser keeps the server's cookies where that differs from the app's. */
 export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps: CookieSerializeOptions = {}) {
   const { keysIn, sessionIn } = knownBy(cookies);
-  const keptBy = (request: FastifyRequest) => ({ ...ownCookie(request), ...keeps });
+  const keptBy = (request: FastifyRequest) => ({ ...cookieOptions(request), ...keeps });
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
     // A device has one session: the one before ends here.
     const before = sessionIn(reply.request);
@@ -67,7 +67,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   // Too much, or cut off: also told in the format that callers read.
   calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
     log('refused', { where: 'request', error: error.message });
-    return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: inWords(error) }));
+    return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: failureOf(error) }));
   });
   calls.post<{ Params: { context: string; name: string } }>(
     '/:context/dwr/call/plaincall/:name',
@@ -86,7 +86,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
       if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];
-      await turn(who);
+      await waitForTurn(who);
       const text = await answerRequest(
         body,
         request.params.context,
@@ -102,7 +102,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       reply
         .type('text/plain; charset=utf-8')
         .headers({ 'Cache-Control': 'no-store', Date: new Date(now()).toUTCString() });
-      if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
+      if (text.length < shortestPacked || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
         return reply.send(text);
       return reply.header('Content-Encoding', 'gzip').send(await pack(text));
     },

@@ -6,20 +6,20 @@ import { settings } from './settings.ts';
 const longestWait = 10_000;
 
 /** Puts number and text where the pattern has {to} and {text}, as the place asks for it. */
-const fill = (pattern: string, to: string, text: string, encode: (value: string) => string) =>
+const fillPattern = (pattern: string, to: string, text: string, encode: (value: string) => string) =>
   pattern.replace(/\{(to|text)\}/g, (_, name) => encode(name === 'to' ? to : text));
 const isJson = (body: string) => /^\s*[{[]/.test(body);
 const inJson = (value: string) => JSON.stringify(value).slice(1, -1);
 
 async function sendSms(to: string, text: string) {
   const { url, body, headers, answer } = settings.sms;
-  const response = await fetch(fill(url, to, text, encodeURIComponent), {
+  const response = await fetch(fillPattern(url, to, text, encodeURIComponent), {
     method: body ? 'POST' : 'GET',
     headers: {
       ...(body ? { 'Content-Type': isJson(body) ? 'application/json' : 'application/x-www-form-urlencoded' } : {}),
       ...Object.fromEntries(headers.map(header => /^([^:]*):\s*(.*)$/.exec(header)!.slice(1) as [string, string])),
     },
-    body: body ? fill(body, to, text, isJson(body) ? inJson : encodeURIComponent) : undefined,
+    body: body ? fillPattern(body, to, text, isJson(body) ? inJson : encodeURIComponent) : undefined,
     signal: AbortSignal.timeout(longestWait),
   });
   // What it answers can repeat the message: it is looked at and never told.

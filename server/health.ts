@@ -8,7 +8,7 @@ import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
 /** Less than this is soon used up. */
-const leastRoom = 500_000_000;
+const leastDiskSpace = 500_000_000;
 
 async function look() {
   const problems: string[] = [];
@@ -33,21 +33,21 @@ async function look() {
     problems.push('The database does not save.');
   }
   const { bavail, bsize } = await statfs(settings.data);
-  if (bavail * bsize < leastRoom) problems.push('The disk is nearly full.');
+  if (bavail * bsize < leastDiskSpace) problems.push('The disk is nearly full.');
   return { works, problems };
 }
 
-let last: ReturnType<typeof look> | undefined;
+let lastLook: ReturnType<typeof look> | undefined;
 export async function serveHealth(server: FastifyInstance) {
   server.get('/health', async (_, reply) => {
     // Anybody may ask, and as often as they like: one look is good for some seconds.
-    if (!last) {
-      last = look();
+    if (!lastLook) {
+      lastLook = look();
       setTimeout(() => {
-        last = undefined;
+        lastLook = undefined;
       }, 5000).unref();
     }
-    const state = await last;
+    const state = await lastLook;
     return reply
       .code(state.works ? 200 : 503)
       .header('Cache-Control', 'no-store')

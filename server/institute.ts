@@ -8,7 +8,7 @@ import { FileFaults } from './written-file.ts';
 const [path] = process.argv.slice(2);
 process.umask(0o077);
 /** What is wrong with the file itself is told in words too. */
-function read(file: string) {
+function readText(file: string) {
   try {
     return readFileSync(file, 'utf8');
   } catch (error) {
@@ -18,7 +18,7 @@ function read(file: string) {
 }
 try {
   if (!path) throw new FileFaults(['Which file? node dist/server/institute.js school.yaml']);
-  const text = read(path);
+  const text = readText(path);
   store.open(settings.data);
   const report = applyFile(path, text);
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');

@@ -32,10 +32,10 @@ import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
 /** Uploads carry the login as a field too, which the pages read. */
-const app = { session: 'ovSession', login: 'ovUserLoginKey' };
+const appCookies = { session: 'ovSession', login: 'ovUserLoginKey' };
 
 /** Why this server can't start, as whoever runs it reads it. */
-class Unfit extends Error {}
+class CannotStart extends Error {}
 
 // What the server keeps is for its own user alone.
 process.umask(0o077);
@@ -43,7 +43,9 @@ process.umask(0o077);
 export async function startServer() {
   const faults = faultsOf(settings);
   if (faults.length)
-    throw new Unfit([...faults, 'docs/running.md has all settings. ORVELLIUM_DEMO=yes shows the demo.'].join('\n'));
+    throw new CannotStart(
+      [...faults, 'docs/running.md has all settings. ORVELLIUM_DEMO=yes shows the demo.'].join('\n'),
+    );
   const server = fastify({
     bodyLimit: 4 * megabyte,
     trustProxy: settings.proxies,
@@ -63,8 +65,8 @@ export async function startServer() {
   server.addHook('onRequest', async () => opening);
   allowOrigins(server);
 
-  await server.register(calls => serveCalls(calls, app));
-  await server.register(accounts => serveAccounts(accounts, app));
+  await server.register(calls => serveCalls(calls, appCookies));
+  await server.register(accounts => serveAccounts(accounts, appCookies));
   server.get('/deployment.json', async (_, reply) =>
     reply.header('Cache-Control', 'no-cache').send(settings.deployment),
   );
@@ -72,8 +74,8 @@ export async function startServer() {
   /** Asked by devices that want to know whether the server can be reached. */
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
-  await server.register(files => serveFiles(files, app));
-  await server.register(photos => servePhotos(photos, app));
+  await server.register(files => serveFiles(files, appCookies));
+  await server.register(photos => servePhotos(photos, appCookies));
 
   await server.register(serveHealth);
   await server.register(serveBank);
@@ -91,7 +93,9 @@ export async function startServer() {
 
   await server.listen({ port: settings.port, host: settings.host });
   if (!settings.database && !lockFolder(settings.data))
-    throw new Unfit(`Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`);
+    throw new CannotStart(
+      `Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`,
+    );
   keepBuild();
   openStore();
   await openFiles();
@@ -104,10 +108,10 @@ export async function startServer() {
     [followCalendar, 30_000],
     [remindOfEnquiries, 30_000],
   ] as const) {
-    void tend(work);
-    setInterval(tend, pause, work).unref();
+    void tryWork(work);
+    setInterval(tryWork, pause, work).unref();
   }
-  void tend(followFiles);
+  void tryWork(followFiles);
   const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);
@@ -115,7 +119,7 @@ export async function startServer() {
 }
 
 /** While the database is away, the next time does it. */
-async function tend(work: () => unknown) {
+async function tryWork(work: () => unknown) {
   try {
     await work();
   } catch (error) {
@@ -196,6 +200,9 @@ await startServer().catch(error => {
   else if (isDamaged(error))
     console.error(`The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`);
   // What the system refuses, as a folder or an address, names it.
-  else console.error(error instanceof Unfit || error instanceof OtherVersion || error.syscall ? error.message : error);
+  else
+    console.error(
+      error instanceof CannotStart || error instanceof OtherVersion || error.syscall ? error.message : error,
+    );
   process.exit(1);
 });

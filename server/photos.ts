@@ -5,7 +5,7 @@ import { type Drawing, drawingReply, photoModule, readDrawing } from '../contrac
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
-import { keep, receive, removeFile, removeUnusedFiles } from './domain/files.ts';
+import { keepFile, receiveFile, removeFile, removeUnusedFiles } from './domain/files.ts';
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
 import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
@@ -27,9 +27,9 @@ export async function takeDrawing(
   const sitting = sittingByKey(caller, sheet);
   if (!picture || module !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
   if (!hasRoom(caller, picture.length)) return undefined;
-  const arrived = await receive(Readable.from(picture));
+  const arrived = await receiveFile(Readable.from(picture));
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
-  const id = await keep(arrived, caller, about);
+  const id = await keepFile(arrived, caller, about);
   const isPlaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
   if (isPlaced) removeUnusedFiles();
   else removeFile(id);

@@ -6,10 +6,10 @@ import { knownBy } from './known.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
-const cookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
+const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
 /** Signed in until the browser is closed. Within another site only a cookie of this form travels, and only safely. */
-const kept = {
+const cookieLife = {
   path: '/portal',
   domain: undefined,
   maxAge: undefined,
@@ -17,16 +17,16 @@ const kept = {
 };
 
 export async function servePortal(server: FastifyInstance) {
-  await server.register(calls => serveCalls(calls, cookies, kept));
+  await server.register(calls => serveCalls(calls, portalCookies, cookieLife));
   await server.register(async files => {
     // Their addresses stand in the browser's history: a locked portal hands out none.
     files.addHook('onRequest', async (request, reply) => {
-      if (!knownBy(cookies).callerIn(request)) return reply.code(404).send();
+      if (!knownBy(portalCookies).callerIn(request)) return reply.code(404).send();
     });
     files.addHook('onSend', async (_, reply) => {
       void reply.header('Cache-Control', 'no-store');
     });
-    await serveFiles(files, cookies);
+    await serveFiles(files, portalCookies);
   });
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {
     server.get(address, (_, reply) =>

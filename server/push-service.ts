@@ -5,11 +5,11 @@ import { type Alert, tagOf } from '../contract/topics.ts';
 import { hour } from './domain/clock.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
-import { kept } from './store/store.ts';
+import { keptValue } from './store/store.ts';
 
 const longestWait = 10_000;
 /** Seconds for which a push service keeps news for a phone that is off. */
-const keptFor = 24 * 60 * 60;
+const keptForSeconds = 24 * 60 * 60;
 
 /** What a browser says of itself: the address for its news, and the keys that seal them. */
 export interface Phone {
@@ -21,7 +21,9 @@ export interface Phone {
 /** Push services take news for a phone only from whoever holds the pair of the key that its browser was given. */
 let keys: { publicKey: string; privateKey: string } | undefined;
 function keyPair() {
-  keys ??= JSON.parse(kept('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<typeof keys>;
+  keys ??= JSON.parse(keptValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<
+    typeof keys
+  >;
   return keys;
 }
 export const pushKey = () => keyPair().publicKey;
@@ -29,11 +31,11 @@ export const pushKey = () => keyPair().publicKey;
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
 /** Signing takes longer than all else that a message needs, and a signature is good for twelve hours. */
-const renewed = 6 * hour;
+const signatureLife = 6 * hour;
 const signatures = new Map<string, { headers: { Authorization: string }; made: number }>();
 function signatureFor(service: string) {
   const known = signatures.get(service);
-  if (known && Date.now() - known.made < renewed) return known.headers;
+  if (known && Date.now() - known.made < signatureLife) return known.headers;
   const { publicKey, privateKey } = keyPair();
   const headers = webPush.getVapidHeaders(service, contact(), publicKey, privateKey, 'aes128gcm');
   signatures.set(service, { headers, made: Date.now() });
@@ -61,7 +63,7 @@ export async function pushTo({ address, key, secret }: Phone, alert: Alert): Pro
       { endpoint: address, keys: { p256dh: key, auth: secret } },
       JSON.stringify(alert),
       // Of what it keeps for a phone that is off, the newest with this topic is enough.
-      { headers: signatureFor(service), TTL: keptFor, urgency: 'high', topic: topicOf(alert) },
+      { headers: signatureFor(service), TTL: keptForSeconds, urgency: 'high', topic: topicOf(alert) },
     );
     const answer = await fetch(address, {
       method,

@@ -23,7 +23,7 @@ import {
 } from '../contract/wire.ts';
 import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } from './arguments.ts';
 import { accountIn, type Caller, callerAt, callerWith } from './domain/accounts.ts';
-import { longestReply, turn } from './domain/budget.ts';
+import { longestReply, waitForTurn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
@@ -181,7 +181,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     };
     // One after another: a batch's calls may build on each other.
     for (const [id, call] of request.calls.entries()) {
-      if (id) await turn(who);
+      if (id) await waitForTurn(who);
       try {
         if (length > longestReply) throw new BrokenCall(tooMuchAsked);
         add({

@@ -10,15 +10,15 @@ import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import { minute, now } from './domain/clock.ts';
 import {
-  type Arrived,
+  type ArrivedFile,
   arrivedAs,
   fileOf,
   isFileUsed,
-  keep,
+  keepFile,
   mayRead,
   mayRemove,
   pathOf,
-  receive,
+  receiveFile,
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
@@ -31,7 +31,7 @@ import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
 
 /** Why an upload is not taken, as its sender reads it. */
-class Unfit extends Error {
+class UploadRefused extends Error {
   readonly statusCode: number;
   constructor(statusCode: number, message: string) {
     super(message);
@@ -41,11 +41,11 @@ class Unfit extends Error {
 
 const noRoom = 'You have stored as much as one person may. Please ask your institute.';
 
-const anything = 'application/octet-stream';
-const picture = /^image\/(jpeg|png|gif|webp)$/;
+const unknownType = 'application/octet-stream';
+const pictureType = /^image\/(jpeg|png|gif|webp)$/;
 /** Types that say no more than what a file shows or plays; everything else is bytes. */
-const plainType = (type: string) =>
-  picture.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : anything;
+const safeType = (type: string) =>
+  pictureType.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : unknownType;
 /** Whether a file begins as pictures do: a name and a type are easily written. */
 async function isPicture(path: string) {
   const file = await open(path);
@@ -90,7 +90,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
 
   // A device hands over the last bytes long before they are here: it asks whether they still come.
   server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
-    const found = arriving.get(request.params.try);
+    const found = uploadsUnderWay.get(request.params.try);
     reply.header('Cache-Control', 'no-store');
     return found ? { bytes: found.socket.bytesRead, complete: found.complete } : reply.code(404).send();
   });
@@ -113,7 +113,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     return file && (mayRead(sessionIn(request), file) || isOnWebsite(file)) ? file : undefined;
   };
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
-    send(reply, readable(request, request.params.id)),
+    sendFile(reply, readable(request, request.params.id)),
   );
   /** A viewer has no session: it gets an address of this one file, which ends soon. */
   const ticket = 'viewer';
@@ -127,11 +127,11 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
     const { id } = request.params;
     const [end, named] = reveal(ticket, String(request.query.ticket ?? ''))?.split(' ') ?? [];
-    return send(reply, named === id && Number(end) > now() ? fileOf(id) : readable(request, id));
+    return sendFile(reply, named === id && Number(end) > now() ? fileOf(id) : readable(request, id));
   });
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
     const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
-    return send(reply, file && picture.test(file.type) ? file : undefined);
+    return sendFile(reply, file && pictureType.test(file.type) ? file : undefined);
   });
   /** For everybody, as the websites are. */
   server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
@@ -144,7 +144,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   });
   server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
     const file = readable(request, request.params.id);
-    return send(reply, file && (file.preview || picture.test(file.type)) ? file : undefined, !!file?.preview);
+    return sendFile(reply, file && (file.preview || pictureType.test(file.type)) ? file : undefined, !!file?.preview);
   });
 }
 
@@ -156,9 +156,9 @@ async function readRest(request: IncomingMessage) {
 }
 
 /** Uploads on their way, by what their devices call them. */
-const arriving = new Map<string, IncomingMessage>();
+const uploadsUnderWay = new Map<string, IncomingMessage>();
 async function takeUpload(request: FastifyRequest, callerOf: (page: string) => Caller | undefined) {
-  let arrived: Arrived | undefined;
+  let arrived: ArrivedFile | undefined;
   let kept = false;
   let release = () => {};
   let attempt = '';
@@ -169,50 +169,51 @@ async function takeUpload(request: FastifyRequest, callerOf: (page: string) => C
     for await (const part of request.parts()) {
       if (part.type === 'field') {
         const value = String(part.value);
-        if (part.fieldname === 'try' && !attempt && !arriving.has(value)) {
+        if (part.fieldname === 'try' && !attempt && !uploadsUnderWay.has(value)) {
           attempt = value;
-          arriving.set(attempt, request.raw);
+          uploadsUnderWay.set(attempt, request.raw);
         }
         if (part.fieldname === 'module') about.module = value.slice(0, 20);
         if (part.fieldname === 'sent') about.sent = value.slice(0, 100);
         // Browsers may shorten the address that they tell by themselves.
         if (part.fieldname === 'page') caller = callerOf(value);
-      } else if (!caller) throw new Unfit(401, 'Please open your account again.');
+      } else if (!caller) throw new UploadRefused(401, 'Please open your account again.');
       else if (part.fieldname === 'preview') {
-        const preview = await small(part.file);
+        const preview = await readPreview(part.file);
         if (part.mimetype === 'image/jpeg') about.preview = preview;
       } else if (before()) part.file.resume();
-      else if (arrived) throw new Unfit(400, 'One file at a time.');
+      else if (arrived) throw new UploadRefused(400, 'One file at a time.');
       else {
         // Browsers escape only the quotes of a name. Of a long one the ending counts.
         about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
-        about.type = plainType(part.mimetype);
-        if (isRefused(about.name)) throw new Unfit(415, 'File type not supported.');
-        if (!mayHold('uploads', caller.phone)) throw new Unfit(429, 'Please wait until your other files have arrived.');
-        if (!hasRoom(caller, 0)) throw new Unfit(413, noRoom);
+        about.type = safeType(part.mimetype);
+        if (isRefused(about.name)) throw new UploadRefused(415, 'File type not supported.');
+        if (!mayHold('uploads', caller.phone))
+          throw new UploadRefused(429, 'Please wait until your other files have arrived.');
+        if (!hasRoom(caller, 0)) throw new UploadRefused(413, noRoom);
         release = hold('uploads', caller.phone);
-        arrived = await receive(part.file);
-        if (part.file.truncated) throw new Unfit(413, 'Upload Size Limit - 25MB');
-        if (picture.test(about.type) && !(await isPicture(arrived.path))) about.type = anything;
+        arrived = await receiveFile(part.file);
+        if (part.file.truncated) throw new UploadRefused(413, 'Upload Size Limit - 25MB');
+        if (pictureType.test(about.type) && !(await isPicture(arrived.path))) about.type = unknownType;
       }
     }
-    if (!caller) throw new Unfit(401, 'Please open your account again.');
+    if (!caller) throw new UploadRefused(401, 'Please open your account again.');
     const earlier = before();
     if (earlier) return earlier;
-    if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
-    if (!hasRoom(caller, arrived.size)) throw new Unfit(413, noRoom);
-    const id = await keep(arrived, caller, about);
+    if (!arrived?.size) throw new UploadRefused(400, 'This file is empty.');
+    if (!hasRoom(caller, arrived.size)) throw new UploadRefused(413, noRoom);
+    const id = await keepFile(arrived, caller, about);
     kept = true;
     return id;
   } finally {
     release();
-    arriving.delete(attempt);
+    uploadsUnderWay.delete(attempt);
     if (!kept) await arrived?.discard();
   }
 }
 
 /** The bytes of a preview, or nothing when there are too many. */
-async function small(data: AsyncIterable<Buffer>) {
+async function readPreview(data: AsyncIterable<Buffer>) {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of data) {
@@ -223,14 +224,14 @@ async function small(data: AsyncIterable<Buffer>) {
 }
 
 /** From which byte on a device asks: it has the others already. */
-const beginning = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
+const firstByteAsked = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
 
 /** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
-async function send(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
+async function sendFile(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
   const path = file && pathOf(file.id, preview);
   const found = path && (await stat(path).catch(() => undefined));
   if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();
-  const start = beginning(reply.request.headers.range);
+  const start = firstByteAsked(reply.request.headers.range);
   const rest: Record<string, string> = { 'Accept-Ranges': 'bytes' };
   if (start >= found.size && start) return reply.code(416).header('Content-Range', `bytes */${found.size}`).send();
   if (start) {

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { readList } from '../contract/attachments.ts';
+import { readStoredList } from '../contract/attachments.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
 
@@ -18,7 +18,7 @@ async function answersOf(person: Person, device?: string) {
   const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
   return (await calls.openPaper({ exam, mode: 'sit', device: device ?? own })).questions;
 }
-const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
+const photosOfThird = async (person: Person) => readStoredList((await answersOf(person))[2]?.answerFiles);
 
 /** What the phone keeps of papers and lists, as earlier versions of the app left it. */
 function keepAsBefore({ page }: Person) {
@@ -290,7 +290,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   // A photo that was taken in time may take longer than the exam.
   expect((await saved())?.answerFiles).toBe('');
   release();
-  await expect.poll(async () => readList((await saved())?.answerFiles).length).toBe(1);
+  await expect.poll(async () => readStoredList((await saved())?.answerFiles).length).toBe(1);
 });
 
 test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({

@@ -5,7 +5,7 @@ import { createComposer } from '../client/kit/composer.ts';
 import { store } from '../client/kit/draw.ts';
 import { startScreens } from '../client/kit/screens.ts';
 import { settings } from '../client/kit/settings.ts';
-import { readList } from '../contract/attachments.ts';
+import { readStoredList } from '../contract/attachments.ts';
 
 document.getElementById('app')!.replaceWith(Object.assign(document.createElement('div'), { id: 'app' }));
 const state = store({ lists: [] as string[] });
@@ -35,6 +35,6 @@ startScreens({
   view: () =>
     html`<div class="scroll" style="padding: 0.75rem">${state.lists.map(
       list =>
-        html`<article style="margin-bottom: 1rem; max-width: 85%">${showAttachments(readList(list), { auto: true })}</article>`,
+        html`<article style="margin-bottom: 1rem; max-width: 85%">${showAttachments(readStoredList(list), { auto: true })}</article>`,
     )}</div>${composer.view()}`,
 });

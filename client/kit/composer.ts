@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { type Attachment, toList } from '../../contract/attachments.ts';
+import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { createSources, type Source } from './composer-sources.ts';
@@ -202,7 +202,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     entry,
     list() {
-      return toList(this.files);
+      return toStoredList(this.files);
     },
     begin(text, files) {
       if (!begun) Object.assign(state, { text, items: files.map(storedItem) });

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Attachment } from '../../contract/attachments.ts';
 import { now } from '../domain/clock.ts';
-import { newId, pathOf } from '../domain/files.ts';
+import { newFileId, pathOf } from '../domain/files.ts';
 import { store } from '../store/store.ts';
 
 /** A document of one page: a heading and lines under it, in plain letters. */
@@ -43,7 +43,7 @@ interface DemoFile {
 }
 /** Stores a file as if the account had uploaded it. */
 function add(account: number, module: string, { name, type, bytes, preview = false }: DemoFile): Attachment {
-  const id = newId();
+  const id = newFileId();
   mkdirSync(dirname(pathOf(id)), { recursive: true });
   for (const path of [pathOf(id), ...(preview ? [pathOf(id, true)] : [])]) writeFileSync(path, bytes, { mode: 0o600 });
   store.run(

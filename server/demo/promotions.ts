@@ -1,5 +1,5 @@
 /** What the demo's school is proud of: banners with their pages. */
-import { toList } from '../../contract/attachments.ts';
+import { toStoredList } from '../../contract/attachments.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 import { accountOf } from './people.ts';
@@ -51,7 +51,7 @@ export function fillPromotions(branch: number) {
       summary,
       everywhere,
       published,
-      toList(pictures.map(name => addPicture(author, 'PRMTN', name))),
+      toStoredList(pictures.map(name => addPicture(author, 'PRMTN', name))),
     );
     for (const detail of details)
       store.run('insert into promotion_detail(promotion, heading, text) values (?, ?, ?)', id, ...detail);

@@ -1,6 +1,6 @@
 /** What the demo's students ask about their lessons, and what they are told. */
 import type { Attachment } from '../../contract/attachments.ts';
-import { toList } from '../../contract/attachments.ts';
+import { toStoredList } from '../../contract/attachments.ts';
 import { hour, now } from '../domain/clock.ts';
 import { fullName } from '../domain/names.ts';
 import { store } from '../store/store.ts';
@@ -144,7 +144,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       author,
       place,
       text,
-      toList(files),
+      toStoredList(files),
       created,
       views,
       closedBy ? created + 9 * hour : null,

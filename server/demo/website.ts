@@ -1,5 +1,5 @@
 /** The website of a branch that has filled in all of it: what visitors of the demo can look at. */
-import { toList } from '../../contract/attachments.ts';
+import { toStoredList } from '../../contract/attachments.ts';
 import type { Form } from '../../contract/website.ts';
 import { addPart, savePart, type Texts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
@@ -41,12 +41,14 @@ const pictures = ['garden', 'books', 'rocket', 'cup', 'forces'];
 
 export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
   const { id: office } = store.one<{ id: number }>("select id from account where branch = ? and role = 'A'", branch)!;
-  const upload = (name: string) => toList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
+  const upload = (name: string) => toStoredList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
   const save = (section: string, number: number, own: Texts) => savePart({ branch, section, number }, own);
   for (const [section, own] of Object.entries(texts)) save(section, 1, own);
   save('message1', 1, { files: upload('books') });
   save('admission', 1, {
-    files: toList([addDocument(office, 'WEBSITE', 'Admission form.pdf', ['Admission form', 'Name of the child:'])]),
+    files: toStoredList([
+      addDocument(office, 'WEBSITE', 'Admission form.pdf', ['Admission form', 'Name of the child:']),
+    ]),
   });
   save('design', 1, { name: 'Harbour' });
   for (const [at, name] of pictures.entries()) save('slide', at + 1, { files: upload(name) });

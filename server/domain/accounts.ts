@@ -6,7 +6,7 @@ import { noLastDay, now, today, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
 import { newestPlace } from './places.ts';
-import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
+import { areEqual, fingerprint, opaque, randomKey, reveal } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
 
 interface AccountRow {
@@ -158,7 +158,7 @@ export function openAccount(
   const id = reveal('account', address.id);
   const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
-  if (!same(address.key, loginKey(row.id)) || !isFor(session, row)) return undefined;
+  if (!areEqual(address.key, loginKey(row.id)) || !isFor(session, row)) return undefined;
   // What lies locked at the portal opens with its password alone.
   if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
   const isKnown = callerOf(session, known)?.account === row.id;

@@ -12,7 +12,7 @@ import { store } from '../store/store.ts';
 import { actAs } from '../testing.ts';
 import { callerOf } from './accounts.ts';
 import { backUp } from './backup.ts';
-import { keep, openFiles, pathOf, receive, removeFile } from './files.ts';
+import { keepFile, openFiles, pathOf, receiveFile, removeFile } from './files.ts';
 import { sessionByKey } from './signin.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
@@ -31,8 +31,8 @@ test('a backup that is made while people write holds together', { skip }, async 
   let isOver = false;
   const write = async () => {
     for (let n = 0; !isOver; n++) {
-      const file = await receive(Readable.from([`file ${n}`]));
-      const id = await keep(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
+      const file = await receiveFile(Readable.from([`file ${n}`]));
+      const id = await keepFile(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
       const about = {
         title: 'Notice',
         text: id,

@@ -13,18 +13,18 @@ const megabyte = 1_000_000;
 export const longestReply = 8 * megabyte;
 
 /** What somebody holds at one moment: bytes of replies that are on their way, uploads, and streams for news. */
-const held = { replies: 4 * longestReply, uploads: 8, streams: 20 };
-type Held = keyof typeof held;
-const holding = new Map<string, number>();
+const mostHeld = { replies: 4 * longestReply, uploads: 8, streams: 20 };
+type Held = keyof typeof mostHeld;
+const heldNow = new Map<string, number>();
 
-export const mayHold = (what: Held, who: string) => (holding.get(`${what} ${who}`) ?? 0) < held[what];
+export const mayHold = (what: Held, who: string) => (heldNow.get(`${what} ${who}`) ?? 0) < mostHeld[what];
 /** Counts until the answer is called. */
 export function hold(what: Held, who: string, amount = 1) {
   const name = `${what} ${who}`;
   const change = (by: number) => {
-    const sum = (holding.get(name) ?? 0) + by;
-    if (sum > 0) holding.set(name, sum);
-    else holding.delete(name);
+    const sum = (heldNow.get(name) ?? 0) + by;
+    if (sum > 0) heldNow.set(name, sum);
+    else heldNow.delete(name);
   };
   change(amount);
   let isHeld = true;
@@ -61,7 +61,7 @@ const calls = new Rotation();
  * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody who
  * asks without end waits for the others, and not they for all of that.
  */
-export const turn = (who: string) =>
+export const waitForTurn = (who: string) =>
   new Promise<void>(begin => {
     if (calls.isEmpty) setImmediate(giveTurn);
     calls.add(who, begin);
@@ -105,22 +105,22 @@ function beginHashes() {
  * In an hour: bytes that somebody sends with calls, of which what people type is a thousandth; new PINs and passwords; and
  * mails of a branch to one address.
  */
-const hourly = { sent: 40 * megabyte, secrets: 10, mails: 20 };
-let counts = new Map<string, number>();
-let since = 0;
-function mayCount(what: keyof typeof hourly, who: string, amount: number) {
-  if (Math.abs(now() - since) > hour) [counts, since] = [new Map(), now()];
+const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
+let countsOfHour = new Map<string, number>();
+let countedSince = 0;
+function mayCount(what: keyof typeof mostInAnHour, who: string, amount: number) {
+  if (Math.abs(now() - countedSince) > hour) [countsOfHour, countedSince] = [new Map(), now()];
   const name = `${what} ${who}`;
-  const sum = (counts.get(name) ?? 0) + amount;
-  counts.set(name, sum);
-  return sum <= hourly[what];
+  const sum = (countsOfHour.get(name) ?? 0) + amount;
+  countsOfHour.set(name, sum);
+  return sum <= mostInAnHour[what];
 }
 export const maySend = (who: string, bytes: number) => mayCount('sent', who, bytes);
 export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
 export const mayMail = (branch: number, address: string) => mayCount('mails', `${branch} ${address}`, 1);
 
 /** Each file takes some room beside its bytes: its preview and its record. */
-const beside = 50_000;
+const roomBesideBytes = 50_000;
 /** Whether somebody may keep another file. Staff keep what they give to many. */
 export function hasRoom({ person, student }: Caller, bytes: number) {
   const { size, files } = store.one<{ size: number; files: number }>(
@@ -128,5 +128,5 @@ export function hasRoom({ person, student }: Caller, bytes: number) {
      where account in (select id from account where person = ?)`,
     person,
   )!;
-  return size + files * beside + bytes <= settings.storage * (student ? 1 : 50) * 1000 * megabyte;
+  return size + files * roomBesideBytes + bytes <= settings.storage * (student ? 1 : 50) * 1000 * megabyte;
 }

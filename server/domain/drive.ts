@@ -1,5 +1,5 @@
 /** The institute's drive: who sees a folder sees what lies in it. */
-import { type Attachment, toNames } from '../../contract/attachments.ts';
+import { type Attachment, toNameAndSize } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
@@ -89,7 +89,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     files: files.map(({ file, name, size, own }) => ({
       id: file,
       key: opaque('file', file),
-      name: toNames({ name, size, duration: '' }),
+      name: toNameAndSize({ name, size, duration: '' }),
       own: !!own,
     })),
   };

@@ -1,5 +1,5 @@
 /** The feed: what people are told, kept for exactly those whom it concerns, and pushed to their devices. */
-import { type Attachment, readList, toFeedList, toList } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList, toFeedList, toStoredList } from '../../contract/attachments.ts';
 import type { OrgType } from '../../contract/records.ts';
 import { type FeedItem, newsTitle } from '../../contract/services/feed.ts';
 import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
@@ -49,7 +49,7 @@ export function addFeedItem({
   const title = newsTitle(kind, record);
   const id = store.transaction(() => {
     if (record !== undefined) store.run('delete from feed_item where title = ?', title);
-    const item = store.add('feed_item', { time, title, text, files: toList(files) });
+    const item = store.add('feed_item', { time, title, text, files: toStoredList(files) });
     // Several hundred people can be told at once.
     store.run(
       'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
@@ -148,7 +148,7 @@ export function feedAfter(caller: Caller, mark: number): FeedItem[] {
       id,
       title,
       text,
-      files: toFeedList(readList(files)) || null,
+      files: toFeedList(readStoredList(files)) || null,
       // Readers of the time drop its last sign.
       time: `${wireTime(time)}.`,
     }));

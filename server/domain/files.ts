@@ -9,7 +9,7 @@ import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { readList, toList } from '../../contract/attachments.ts';
+import { readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -30,33 +30,34 @@ export interface StoredFile {
   preview: number;
 }
 /** People's pictures, which lists of accounts show, are for all who signed in. */
-const shared = ['EMPDP', 'STUDP'];
+const modulesForAll = ['EMPDP', 'STUDP'];
 
-const folder = () => join(settings.data, 'files');
-const arriving = () => join(folder(), 'arriving');
-export const pathOf = (id: string, preview = false) => join(folder(), id.slice(1, 3), preview ? `${id}.preview` : id);
+const filesFolder = () => join(settings.data, 'files');
+const arrivingFolder = () => join(filesFolder(), 'arriving');
+export const pathOf = (id: string, preview = false) =>
+  join(filesFolder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
 /** Cut transfers leave nothing behind. Other servers may be receiving just now. */
 export async function openFiles() {
-  await mkdir(arriving(), { recursive: true });
-  for (const name of await readdir(arriving())) {
-    const path = join(arriving(), name);
+  await mkdir(arrivingFolder(), { recursive: true });
+  for (const name of await readdir(arrivingFolder())) {
+    const path = join(arrivingFolder(), name);
     const found = await stat(path).catch(() => undefined);
     if (found && found.mtimeMs < Date.now() - hour) await rm(path, { recursive: true, force: true });
   }
 }
 
 /** Never digits only, which other ids are, and without the signs that join lists. */
-export const newId = () => `f${randomBytes(14).toString('hex')}`;
+export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
 /** Feeds name a file by the kind of institute and of record in front of its id. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 
 /** Bytes on their way in: nobody sees them before `keep`. */
-export async function receive(data: Readable) {
-  const id = newId();
-  const path = join(arriving(), id);
+export async function receiveFile(data: Readable) {
+  const id = newFileId();
+  const path = join(arrivingFolder(), id);
   const discard = () => rm(path, { force: true });
   try {
     await pipeline(data, createWriteStream(path, { flags: 'wx', mode: 0o600 }));
@@ -67,10 +68,10 @@ export async function receive(data: Readable) {
     throw error;
   }
 }
-export type Arrived = Awaited<ReturnType<typeof receive>>;
+export type ArrivedFile = Awaited<ReturnType<typeof receiveFile>>;
 
-export async function keep(
-  { id, path, size }: Arrived,
+export async function keepFile(
+  { id, path, size }: ArrivedFile,
   caller: Caller,
   about: { name: string; type: string; module: string; preview?: Buffer; sent?: string },
 ) {
@@ -105,7 +106,7 @@ export const arrivedAs = ({ account }: Caller, sent: string) =>
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
   if (!session) return false;
   return (
-    shared.includes(module) ||
+    modulesForAll.includes(module) ||
     !!store.one(
       `select 1 from person p join account a on a.person = p.id join branch b on b.id = a.branch
        where p.phone = ? and a.active = 1 and b.organisation = ?`,
@@ -162,7 +163,7 @@ export function removeForgotten() {
 export const missingFile = refuse('A file is not there any more. Please attach it again.');
 /** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
 export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {
-  const files = readList(list);
+  const files = readStoredList(list);
   const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
-  return areOwn && files.length <= most ? toList(files) : undefined;
+  return areOwn && files.length <= most ? toStoredList(files) : undefined;
 }

@@ -8,7 +8,7 @@ import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { FileFaults } from '../written-file.ts';
 import { insertBranch, isTaken } from './branches.ts';
-import { turn } from './budget.ts';
+import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import { appoint, entrust, partsOf, shelve, trusted } from './institute-branches.ts';
 import { ask, classesOf, examine, price } from './institute-classes.ts';
@@ -243,7 +243,7 @@ export async function followFiles() {
     `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runs('f.organisation')}, 0)`,
   );
   for (const { id } of turned) {
-    await turn('institutes');
+    await waitForTurn('institutes');
     followFile(id);
   }
 }

@@ -2,13 +2,13 @@
  * What the feed tells goes by mail too, to those of its audience who have proved their address. Whoever writes waits for
  * none of that, and it goes in portions: other messages are never behind the mail of a whole school.
  */
-import { readList } from '../../contract/attachments.ts';
+import { readStoredList } from '../../contract/attachments.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
 import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { isOpen } from './accounts.ts';
-import { mayMail, turn } from './budget.ts';
+import { mayMail, waitForTurn } from './budget.ts';
 import { fullName, instituteOf } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
@@ -29,7 +29,7 @@ export async function mailFeed() {
     'select m.item, b.organisation from mailing m join branch b on b.id = m.branch order by m.item',
   );
   for (const { item, organisation } of mailings) {
-    await turn('mail');
+    await waitForTurn('mail');
     store.transaction(() => mailPortion(item), organisation);
   }
 }
@@ -84,7 +84,7 @@ function textOf(kind: string, text: string) {
 /** The letter for whoever bears these names: a family has one address for all its children. */
 function letterOf({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);
-  const links = readList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
+  const links = readStoredList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
   const parts = [
     textOf(kind, text).trim(),
     links.length && ['Files, for whoever is signed in there:', ...links].join('\n'),

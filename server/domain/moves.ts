@@ -3,7 +3,7 @@ import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { turn } from './budget.ts';
+import { waitForTurn } from './budget.ts';
 import { today } from './clock.ts';
 import { followFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
@@ -61,7 +61,7 @@ export async function followCalendar() {
   day = today();
   try {
     for (const institute of turned) {
-      await turn('calendar');
+      await waitForTurn('calendar');
       sessionsChanged(institute);
     }
   } catch (error) {

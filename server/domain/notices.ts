@@ -1,5 +1,5 @@
 /** Notices of a branch, told in the feeds of those whom they are for. */
-import { type Attachment, toList } from '../../contract/attachments.ts';
+import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -30,7 +30,7 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     branch,
     author: account,
     text,
-    files: toList(files),
+    files: toStoredList(files),
     audience: audienceLetters[audience],
     website: Number(website),
     time: now(),

@@ -12,10 +12,10 @@ import { giveBack } from './sms-balance.ts';
 export type Channel = 'sms' | 'mail';
 
 /** Minutes until the next try: a gateway that is down for a night has the message in the morning. */
-const pauses = [1, 5, 15, 60, 180, 360, 720];
-const sideBySide = 5;
+const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
+const mostAtOnce = 5;
 /** A server that ends while it sends leaves the message to another one after this time. */
-const claim = 2 * minute;
+const claimLength = 2 * minute;
 
 /** Where people open the app, for links in messages. */
 export const appAddress = () => settings.origins[0] ?? `http://localhost:${settings.port}`;
@@ -24,12 +24,12 @@ export const appAddress = () => settings.origins[0] ?? `http://localhost:${setti
 export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
 /** What the demo wrote to numbers of strangers never goes out, also when a gateway is set for the same data later. */
-const add = (to: string, channel: Channel, text: string, sms?: number) =>
+const keepMessage = (to: string, channel: Channel, text: string, sms?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
 
 /** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
-  add(to, channel, text, sms);
+  keepMessage(to, channel, text, sms);
   store.afterwards(() => {
     void deliver();
   });
@@ -37,13 +37,13 @@ export function sendOut(to: string, channel: Channel, text: string, sms?: number
 /** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {
   if (settings.demo) {
-    add(to, channel, text);
+    keepMessage(to, channel, text);
     return true;
   }
-  return attempt(channel, to, text);
+  return trySending(channel, to, text);
 }
 
-async function attempt(channel: Channel, to: string, text: string) {
+async function trySending(channel: Channel, to: string, text: string) {
   try {
     if (!hasWay(channel)) throw new Error('No gateway is set.');
     await handOut(channel, to, text);
@@ -73,7 +73,7 @@ let delivering: Promise<unknown> | undefined;
 /** Sends what is due. Asked again meanwhile, it looks once more. */
 export function deliver(): Promise<unknown> {
   if (settings.demo) return Promise.resolve();
-  delivering ??= Promise.all(Array.from({ length: sideBySide }, deliverNext))
+  delivering ??= Promise.all(Array.from({ length: mostAtOnce }, deliverNext))
     .catch(error => log('failed', { where: 'outbox', error }))
     .finally(() => {
       delivering = undefined;
@@ -81,10 +81,10 @@ export function deliver(): Promise<unknown> {
   return delivering;
 }
 async function deliverNext() {
-  for (let one = take(); one; one = take()) {
+  for (let one = takeNext(); one; one = takeNext()) {
     const { id, channel, recipient, text, tries } = one;
-    const isSent = await attempt(channel, recipient, text);
-    const pause = pauses[tries];
+    const isSent = await trySending(channel, recipient, text);
+    const pause = pausesInMinutes[tries];
     if (isSent) store.run('delete from outbox where id = ?', id);
     else if (pause === undefined) giveUp(one);
     else store.run('update outbox set tries = ?, next = ? where id = ?', tries + 1, now() + pause * minute, id);
@@ -97,13 +97,13 @@ function giveUp({ id, channel, sms }: Waiting) {
   });
   log('given up', { where: channel });
 }
-const due = (channel: Channel) =>
+const nextDue = (channel: Channel) =>
   store.one<Waiting>('select * from outbox where channel = ? and next <= ? order by next, id limit 1', channel, now());
 /** The next message, which nobody else takes meanwhile. An SMS doesn't wait for mails, of which there can be many. */
-const take = () =>
+const takeNext = () =>
   store.transaction(() => {
-    const found = due('sms') ?? due('mail');
-    if (found) store.run('update outbox set next = ? where id = ?', now() + claim, found.id);
+    const found = nextDue('sms') ?? nextDue('mail');
+    if (found) store.run('update outbox set next = ? where id = ?', now() + claimLength, found.id);
     return found;
   }, 0);
 

@@ -1,5 +1,5 @@
 /** An institute's banners: who sees them, who runs them, and who is told. */
-import { type Attachment, toList } from '../../contract/attachments.ts';
+import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import type { PromotionRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -120,7 +120,7 @@ export function removePromotion(caller: Caller, promotion: Promotion) {
   if (promotion.published) tellAudience(caller, promotion);
 }
 export const setPictures = ({ id }: Promotion, pictures: readonly Attachment[]) =>
-  store.change('promotion', id, { pictures: toList(pictures) });
+  store.change('promotion', id, { pictures: toStoredList(pictures) });
 
 /** Has the phones of a promotion's audience read the promotions anew. */
 const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>

@@ -1,5 +1,5 @@
 /** What the app publishes on an institute's website: notices, posts and days of the calendar. */
-import { type Attachment, readList } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
@@ -48,7 +48,7 @@ export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
     )
     .map(({ text: whole, files, ...news }) => {
       const [text = '', video = ''] = whole.split(videoJoiner);
-      return { ...news, text: withoutTags(text), video, files: readList(files) };
+      return { ...news, text: withoutTags(text), video, files: readStoredList(files) };
     });
 
 export interface Day {

@@ -8,7 +8,7 @@ import { taughtIn } from './places.ts';
 import { type Session, sessionsEnded } from './signin.ts';
 
 const prefixes = ['', 'ts'];
-const alive = 25_000;
+const keepAlivePause = 25_000;
 /** News between servers is short. */
 const mostTopics = 300;
 /** The open streams of each topic. */
@@ -38,9 +38,9 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  store.hear(passOn, sendAway);
+  store.hear(passOn, reconnectAll);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
-  const timer = setInterval(() => reply.raw.write(':\n\n'), alive);
+  const timer = setInterval(() => reply.raw.write(':\n\n'), keepAlivePause);
   reply.raw.on('close', () => {
     clearInterval(timer);
     release();
@@ -67,6 +67,6 @@ function passOn(news: string) {
     reply.raw.write(`data: ${word}\n\n`);
 }
 /** Devices come back by themselves, and then look for everything that they may have missed. */
-function sendAway() {
+function reconnectAll() {
   for (const reply of new Set([...streams.values()].flatMap(open => [...open]))) reply.raw.end();
 }

@@ -13,9 +13,9 @@ import { hour, minute, now } from './clock.ts';
 import { refuse } from './refusals.ts';
 
 /** A form may hold its entry until the evening. */
-const memory = 12 * hour;
+const keptFor = 12 * hour;
 const underWay = new Map<string, Promise<unknown>>();
-let cleaned = 0;
+let cleanedAt = 0;
 
 const savedBefore = refuse(
   'This was saved already, as you wrote it first. Please look there. If this is something else, save it once more.',
@@ -41,20 +41,20 @@ const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCod
  * These go by themselves, once they are sent or something newer is told. Phones send messages again without being asked, also
  * one that was deleted meanwhile. People stay when their accounts end.
  */
-const passing = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
+const tablesNotCounted = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
 /** What the running call has added: the first record and others of its kind. All else belongs to them. */
-function madeNow() {
-  const added = store.added.filter(record => !passing.includes(record.split(' ')[0]!));
+function addedByCall() {
+  const added = store.added.filter(record => !tablesNotCounted.includes(record.split(' ')[0]!));
   const [kind] = added[0]?.split(' ') ?? [];
   return added.filter(record => record.startsWith(`${kind} `)).join() || null;
 }
 /** How tables say that something was taken back which they keep. */
-const marks = ['cancelled', 'removed', 'deleted', 'ended'];
+const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 function isThere(record: string) {
   const [table, ...key] = record.split(' ');
   const named = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
   const row = store.one<Record<string, unknown>>(`select * from ${table} where ${named}`, ...key);
-  return !!row && row.active !== 0 && row.texts !== '{}' && !marks.some(mark => row[mark]);
+  return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(mark => row[mark]);
 }
 const isGone = ({ made }: Stored) => !!made && !made.split(',').some(isThere);
 
@@ -85,16 +85,16 @@ export function answerOnce(caller: Caller, { key, effect, related }: Asked, run:
   const running = key && underWay.get(name);
   if (running) return running;
 
-  if (Math.abs(now() - cleaned) > minute) {
-    cleaned = now();
-    store.run('delete from reply where time < ?', cleaned - memory);
+  if (Math.abs(now() - cleanedAt) > minute) {
+    cleanedAt = now();
+    store.run('delete from reply where time < ?', cleanedAt - keptFor);
   }
   const find = () =>
     key ? store.one<Stored>('select * from reply where account = ? and key = ?', account, key) : undefined;
   const isSet = ['sets', 'takesBack'].includes(effect) && !entryOf(key);
   const isTrue = (stored: Stored) => (isSet ? !isOvertaken(caller, stored, related) : !isGone(stored));
   function remember(reply: unknown) {
-    const made = madeNow();
+    const made = addedByCall();
     // A number of a deleted record can be given to a new one.
     store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
     store.addWithoutId('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });

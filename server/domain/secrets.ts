@@ -1,39 +1,39 @@
 /** Opaque ids, keys and hashes. */
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { kept } from '../store/store.ts';
+import { keptValue } from '../store/store.ts';
 import { hashInTurn } from './budget.ts';
 
 let key = '';
 /** What only this server can make of a text. */
 export const signature = (text: string) => {
-  key ||= kept('key', () => randomBytes(32).toString('hex'));
+  key ||= keptValue('key', () => randomBytes(32).toString('hex'));
   return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
 };
 
 /** An id that only this server can issue: its kind and value, signed. */
 export const opaque = (kind: string, id: string | number) => {
   const name = `${kind}:${id}`;
-  let found = issued.get(name);
+  let found = madeIds.get(name);
   if (!found) {
     const text = Buffer.from(name).toString('base64url');
     found = `${text}${signature(text)}`;
-    if (issued.size > 50_000) issued.clear();
-    issued.set(name, found);
+    if (madeIds.size > 50_000) madeIds.clear();
+    madeIds.set(name, found);
   }
   return found;
 };
 /** A reply names the same group and people again and again. */
-const issued = new Map<string, string>();
+const madeIds = new Map<string, string>();
 /** What an opaque id of this kind stands for, or nothing. */
 export function reveal(kind: string, id: string): string | undefined {
   const text = id.slice(0, -16);
-  if (!same(id.slice(-16), signature(text))) return undefined;
+  if (!areEqual(id.slice(-16), signature(text))) return undefined;
   const [found, ...rest] = Buffer.from(text, 'base64url').toString().split(':');
   return found === kind ? rest.join(':') : undefined;
 }
 
-export function same(a: string, b: string) {
+export function areEqual(a: string, b: string) {
   const x = Buffer.from(a);
   const y = Buffer.from(b);
   return x.length === y.length && timingSafeEqual(x, y);
@@ -52,5 +52,5 @@ export async function hashCode(who: string, code: string) {
 }
 export async function matchesCode(who: string, code: string, hash: string) {
   const [salt = '', rest = ''] = hash.split('.');
-  return same(await slowHash(who, code, salt), rest);
+  return areEqual(await slowHash(who, code, salt), rest);
 }

@@ -2,7 +2,7 @@
  * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
-import { type Attachment, readList, toList } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
 import { limits } from '../../contract/paper.ts';
 import { answerParts, type GivenExam } from '../../contract/services/exams.ts';
@@ -135,8 +135,8 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
  * one doesn't know until it opens the paper again ("unseen"): that it doesn't name them doesn't mean that they were removed.
  */
 function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
-  const sentPhotos = readList(sent);
-  const unseen = readList(before?.unseen);
+  const sentPhotos = readStoredList(sent);
+  const unseen = readStoredList(before?.unseen);
   const join = (some: Attachment[], others: Attachment[]) =>
     [...some, ...others.filter(({ id }) => !some.some(one => one.id === id))].slice(0, limits.files);
   const { turn } = store.one<Pick<Sheet, 'turn'>>('select turn from exam_sheet where id = ?', sheet.id)!;
@@ -146,10 +146,10 @@ function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undef
     sheet.id,
     question.id,
   );
-  const known = new Set(versions.flatMap(({ files }) => readList(files)).map(({ id }) => id));
+  const known = new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
   const late = sentPhotos.filter(({ id }) => !known.has(id));
   if (!isNewer && !late.length) return undefined;
-  return { files: isNewer ? sentPhotos : join(readList(before?.files), late), unseen: join(unseen, late) };
+  return { files: isNewer ? sentPhotos : join(readStoredList(before?.files), late), unseen: join(unseen, late) };
 }
 /** Keeps each part of an answer, unless a newer one is there. */
 export function keepAnswer(
@@ -171,7 +171,7 @@ export function keepAnswer(
   const isKept = (part: keyof Given) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
   const newer = answerParts.filter(isKept).join();
   if (!newer) return;
-  const { answer, files, review } = withChanges(known, { ...entered, files: toList(photos?.files ?? []) }, newer);
+  const { answer, files, review } = withChanges(known, { ...entered, files: toStoredList(photos?.files ?? []) }, newer);
   const givenTimes = { answer: given, files: Math.max(given, knownTimes.files), review: given };
   const times = withChanges(knownTimes, givenTimes, newer);
   const isNew = answer !== known.answer || files !== known.files;
@@ -186,7 +186,7 @@ export function keepAnswer(
       files_time: times.files,
       review_time: times.review,
       arrived: isNew ? arrived : before?.arrived,
-      unseen: photos ? toList(photos.unseen) : (before?.unseen ?? ''),
+      unseen: photos ? toStoredList(photos.unseen) : (before?.unseen ?? ''),
     },
   );
   if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
@@ -327,7 +327,7 @@ export function replacePhoto(
     sheet,
     question,
   );
-  const files = readList(stored?.files);
+  const files = readStoredList(stored?.files);
   if (!files.some(({ id }) => id === before)) return false;
   store.transaction(() => {
     store.run(
@@ -336,7 +336,7 @@ export function replacePhoto(
       originalOf(before),
     );
     const replaced = files.map(file => (file.id === before ? { ...file, ...after } : file));
-    store.change('exam_answer', { sheet, question }, { files: toList(replaced) });
+    store.change('exam_answer', { sheet, question }, { files: toStoredList(replaced) });
   });
   return true;
 }

@@ -1,5 +1,5 @@
 /** What one person posted, as far as the caller sees it, and the files of it. */
-import { readList } from '../../contract/attachments.ts';
+import { readStoredList } from '../../contract/attachments.ts';
 import { fileKind, type Kind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
@@ -37,7 +37,9 @@ export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds
   for (const { id, files } of posts) {
     if (found.length >= least) break;
     const key = opaque('post', id);
-    found.push(...readList(files).flatMap(file => (kinds[kind].includes(fileKind(file.name)) ? { ...file, key } : [])));
+    found.push(
+      ...readStoredList(files).flatMap(file => (kinds[kind].includes(fileKind(file.name)) ? { ...file, key } : [])),
+    );
   }
   return found;
 }

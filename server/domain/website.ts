@@ -2,7 +2,7 @@
  * What an office says on its institute's website, in parts: each is a record of texts, and `files` among them lists its
  * files. Whoever saves names the part, so two people who write at once never undo each other.
  */
-import { readList, toList } from '../../contract/attachments.ts';
+import { readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { toTicks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -78,8 +78,8 @@ export function ticksOf(branch: number) {
  * something else never becomes public here.
  */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
-  const files = ownFiles(caller, toList(readList(entries)), 15);
-  const isAllowed = readList(files).every(({ id }) => {
+  const files = ownFiles(caller, toStoredList(readStoredList(entries)), 15);
+  const isAllowed = readStoredList(files).every(({ id }) => {
     const file = fileOf(id)!;
     return file.module === 'WEBSITE' && type.test(file.type);
   });
@@ -92,7 +92,7 @@ export function replaceFiles(place: Place, files: string) {
 }
 /** What people download bears the name that the office gave it. */
 export function nameFiles(list: string) {
-  for (const { id, name } of readList(list)) store.change('file', id, { name });
+  for (const { id, name } of readStoredList(list)) store.change('file', id, { name });
 }
 
 export const keyOfPart = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
@@ -113,7 +113,7 @@ export function pictureByKey(caller: Caller, key: string): Picture | undefined {
   return album?.texts.files?.includes(file) ? { album, file } : undefined;
 }
 export const removePicture = ({ album, file }: Picture) =>
-  replaceFiles(album, toList(readList(album.texts.files).filter(({ id }) => id !== file)));
+  replaceFiles(album, toStoredList(readStoredList(album.texts.files).filter(({ id }) => id !== file)));
 
 /** For each table whose records can stand on a website: the institute on whose website one stands. */
 const instituteSql: Record<string, string> = {

@@ -1,5 +1,5 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
-import { readNames, toList } from '../../contract/attachments.ts';
+import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
@@ -271,9 +271,9 @@ serve(chatService, {
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: chatCodes.noSubject };
     if (text.length > longestHomework) return { errorCode: chatCodes.homeworkTooLong };
-    const attached = ids.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
+    const attached = ids.flatMap((id, at) => (isFileId(id) ? [readNameAndSize(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return nothingWritten;
-    const files = ownFiles(caller, toList(attached));
+    const files = ownFiles(caller, toStoredList(attached));
     if (files === undefined) return missingFile;
     const homework = addHomework(caller, group, subject, text, files);
     addFeedItem({

@@ -1,6 +1,6 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { isMail } from '../../contract/addresses.ts';
-import { readList, toEntry } from '../../contract/attachments.ts';
+import { readStoredList, toEntry } from '../../contract/attachments.ts';
 import { batch, longestComment, type PageReach } from '../../contract/services/community.ts';
 import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
 import { isRefused } from '../../contract/uploads.ts';
@@ -137,7 +137,7 @@ serve(timelineService, {
   addPost(caller, { pages, text, files, owner }) {
     if (!pages.length) return invalid;
     if (!pages.every(page => mayWriteOn(caller, page))) return notAllowed;
-    const attached = readList(files);
+    const attached = readStoredList(files);
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;

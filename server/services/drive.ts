@@ -1,5 +1,5 @@
 /** The drive's folders, as those see them who look after it. */
-import { readList } from '../../contract/attachments.ts';
+import { readStoredList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
 import { addFiles, classesOf, removeFile, saveFolder } from '../domain/drive.ts';
@@ -28,7 +28,7 @@ serve(driveService, {
     return { folders: [{ name, access }], classes: access === 'classes' ? [{ classes: classes.join(',') }] : [] };
   },
   addFiles(caller, { folder, files: list }) {
-    const files = readList(list);
+    const files = readStoredList(list);
     if (!files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
     if (!ownFiles(caller, list, mostFiles)) return invalid;

@@ -1,5 +1,5 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
-import { readList, toRowList } from '../../contract/attachments.ts';
+import { readStoredList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { wireTime } from '../domain/clock.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
@@ -11,7 +11,7 @@ const mostFiles = 10;
 
 serve(noticeService, {
   addNotice(caller, { text, audience, files: list, website }) {
-    const files = readList(list);
+    const files = readStoredList(list);
     if (!text.trim() && !files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
     if (ownFiles(caller, list, mostFiles) === undefined) return missingFile;
@@ -26,7 +26,7 @@ serve(noticeService, {
       author,
       date: wireTime(time),
       website,
-      files: toRowList(readList(files)) || null,
+      files: toRowList(readStoredList(files)) || null,
     })),
   }),
   showOnWebsite(_, { website, notice }) {

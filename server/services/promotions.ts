@@ -1,6 +1,6 @@
 /** Promotions and the pages behind them. */
 import { isMail } from '../../contract/addresses.ts';
-import { readList } from '../../contract/attachments.ts';
+import { readStoredList } from '../../contract/attachments.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
@@ -51,7 +51,7 @@ serve(promotionService, {
     details: detailsOn(promotion),
     contacts: contactsOn(promotion),
     notes: messagesOf(promotion).map(({ text, time }) => ({ text, time: wireTime(time) })),
-    pictures: readList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size })),
+    pictures: readStoredList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size })),
   }),
 
   addDetail: (_, { promotion, ...detail }) => ({ id: addDetail(promotion, detail) }),
@@ -88,17 +88,17 @@ serve(promotionService, {
   },
 
   addPictures(caller, { promotion, files }) {
-    const added = readList(files);
+    const added = readStoredList(files);
     if (!added.length) return invalid;
     if (!added.every(({ id }) => isOwnPicture(caller, id))) return refuse('Only pictures can be added here');
-    const before = readList(promotion.pictures);
+    const before = readStoredList(promotion.pictures);
     setPictures(promotion, [...before, ...added.filter(({ id }) => !before.some(one => one.id === id))]);
     return {};
   },
   deletePicture(_, { promotion, file }) {
     setPictures(
       promotion,
-      readList(promotion.pictures).filter(({ id }) => id !== file),
+      readStoredList(promotion.pictures).filter(({ id }) => id !== file),
     );
     return {};
   },

@@ -1,6 +1,6 @@
 /** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
 import { webAddress } from '../../contract/addresses.ts';
-import { readList, toEntry, toList } from '../../contract/attachments.ts';
+import { readStoredList, toEntry, toStoredList } from '../../contract/attachments.ts';
 import { joinDesigns, joinHeadings, readHeadings, websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -160,7 +160,7 @@ serve(websiteService, {
 
   albums: caller => ({
     albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) =>
-      asRow({ ...album, files: readList(files).slice(0, 1).map(toEntry)[0] }),
+      asRow({ ...album, files: readStoredList(files).slice(0, 1).map(toEntry)[0] }),
     ),
   }),
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
@@ -169,7 +169,7 @@ serve(websiteService, {
   pictures: (_, { album }) => ({
     albums: [
       {
-        list: readList(album.texts.files).map(file => ({
+        list: readStoredList(album.texts.files).map(file => ({
           name: toEntry(file),
           xi: pictureKey({ album, file: file.id }),
         })),
@@ -180,9 +180,9 @@ serve(websiteService, {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;
     // Who saves them once more, after a reply was lost, sends some that are there.
-    const before = readList(album.texts.files);
-    const added = readList(files).filter(({ id }) => !before.some(one => one.id === id));
-    savePart(album, { files: toList([...before, ...added]) });
+    const before = readStoredList(album.texts.files);
+    const added = readStoredList(files).filter(({ id }) => !before.some(one => one.id === id));
+    savePart(album, { files: toStoredList([...before, ...added]) });
     return ticksReply(caller);
   },
   deletePicture(caller, { picture }) {

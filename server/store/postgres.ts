@@ -37,7 +37,7 @@ interface Statement {
   name: string;
   places: string[];
   /** The types of its values. */
-  takes: number[];
+  valueTypes: number[];
   columns: { name: string; read: (text: string) => unknown }[];
 }
 
@@ -56,7 +56,7 @@ const failed = 3;
 const lost = 4;
 const channel = 'orvellium';
 /** Until a lost connection for news is made anew. */
-const pause = 1000;
+const reconnectPause = 1000;
 
 export class PostgresDatabase implements Database {
   readonly #address: string;
@@ -118,7 +118,7 @@ export class PostgresDatabase implements Database {
     const statement: Statement = {
       name,
       places,
-      takes: list(connection.nparams(), index => connection.paramtype(index)),
+      valueTypes: list(connection.nparams(), index => connection.paramtype(index)),
       columns: list(connection.nfields(), column => ({
         name: connection.fname(column),
         read: readerOf(connection.ftype(column)),
@@ -129,7 +129,7 @@ export class PostgresDatabase implements Database {
   }
   #execute(sql: string, values: Values) {
     this.#makeReady();
-    const { name, places, takes, columns } = this.#statement(sql);
+    const { name, places, valueTypes: takes, columns } = this.#statement(sql);
     const [first] = values;
     const all =
       typeof first === 'object' && first ? places.map(place => (first as Record<string, Value>)[place]) : values;
@@ -217,7 +217,7 @@ export class PostgresDatabase implements Database {
     const again = () => {
       if (this.#ear !== ear) return;
       end(ear);
-      setTimeout(() => this.#ear === ear && this.#listen(), pause);
+      setTimeout(() => this.#ear === ear && this.#listen(), reconnectPause);
     };
     ear.connect(this.#address, error => {
       if (this.#ear !== ear) return end(ear);

@@ -9,7 +9,7 @@ import { SqliteDatabase } from './sqlite.ts';
 export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
 /** The turn of what concerns the whole deployment. Those of institutes are their numbers, all others are below. */
-export const everybody = 0;
+export const turnOfDeployment = 0;
 
 /** The database is of a version that knows other tables. */
 export class OtherVersion extends Error {}
@@ -36,7 +36,7 @@ class Store {
   #bringUpToDate() {
     this.transaction(() => {
       this.#database.build('create table if not exists step(name text primary key) without rowid');
-    }, everybody);
+    }, turnOfDeployment);
     const other = this.all<{ name: string }>('select name from step').some(({ name }) => !Object.hasOwn(steps, name));
     if (other) {
       this.close();
@@ -49,7 +49,7 @@ class Store {
         if (this.one('select 1 from step where name = ?', name)) return;
         this.#database.build(step);
         this.run('insert into step(name) values (?)', name);
-      }, everybody);
+      }, turnOfDeployment);
     }
   }
   close() {
@@ -153,7 +153,7 @@ class Store {
 export const store = new Store();
 
 /** A value that must outlive restarts, made on its first use. */
-export function kept(name: string, make: () => string): string {
+export function keptValue(name: string, make: () => string): string {
   const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
   // Another server may make it at the same time: the first one counts.
   if (!find()) store.run('insert into setting(name, value) values (?, ?) on conflict do nothing', name, make());

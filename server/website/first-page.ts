@@ -1,6 +1,6 @@
 /** The first page: each section that has something to say, in this order. A new section is a new row. */
 import { webAddress } from '../../contract/addresses.ts';
-import { readList } from '../../contract/attachments.ts';
+import { readStoredList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
 import { comingDays, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
@@ -11,7 +11,7 @@ import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, vid
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
 const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
 const firstPicture = ({ files }: Texts, width = cardWidth) => {
-  const [file] = readList(files);
+  const [file] = readStoredList(files);
   return file && picture(file, width);
 };
 const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
@@ -48,7 +48,7 @@ const programme = ({ texts: { title, age, content, ...texts } }: Part) =>
   content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture(texts)}</li>`;
 function admission(view: View) {
   const { content, requirements, files } = textsOf(view, 'admission');
-  const download = readList(files).map(
+  const download = readStoredList(files).map(
     ({ id, name }) => html`<a class="button" href="/Upload/download/${id}">Download ${name}</a>`,
   );
   const texts = unlessEmpty(
@@ -82,7 +82,7 @@ function news(view: View) {
 const gallery = (view: View) =>
   unlessEmpty(
     partsOf(view, 'album').map(({ number, texts }) => {
-      const { length } = readList(texts.files);
+      const { length } = readStoredList(texts.files);
       return (
         length > 0 &&
         html`<li><h3><a class="whole" href="${addressOf(view, `/album/${number}`)}">${texts.name}</a></h3>

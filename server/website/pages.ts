@@ -1,6 +1,6 @@
 /** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
 import { webAddress } from '../../contract/addresses.ts';
-import { type Attachment, readList } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { dateText } from '../../contract/dates.ts';
 import { fileKind, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
@@ -104,7 +104,7 @@ export function videosPage(view: View) {
 export function albumPage(view: View, number: string) {
   const album = view.parts.find(part => part.section === 'album' && part.number === Number(number));
   const name = album?.texts.name ?? '';
-  const pictures = readList(album?.texts.files);
+  const pictures = readStoredList(album?.texts.files);
   if (!pictures.length) return undefined;
   return pageOf(view, {
     title: name,

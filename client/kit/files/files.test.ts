@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { readFeedList, readList, readRowList } from '../../../contract/attachments.ts';
+import { readFeedList, readRowList, readStoredList } from '../../../contract/attachments.ts';
 import { durationOf, durationText, fileKind, sizeText } from '../../../contract/files.ts';
 import { isRefused } from '../../../contract/uploads.ts';
 import { withEnding } from '../../device/capture.ts';
@@ -54,7 +54,7 @@ test('a picked file without an ending gets that of its type', () => {
 test('an id in a text leads to a file or nowhere', () => {
   const odd = '../RemoveFile/f1';
   assert.deepEqual(
-    readList(`${odd}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
+    readStoredList(`${odd}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
     ['Shw-f1'],
   );
   assert.deepEqual([...readFeedList(`${odd}kq@ova.png`), ...readRowList(`${odd}@@a.pngkq@ov5`)], []);

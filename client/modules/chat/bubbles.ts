@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readList } from '../../../contract/attachments.ts';
+import { readStoredList } from '../../../contract/attachments.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import type { Outgoing } from '../../../contract/tables.ts';
 import { account, isStudent } from '../../frame/session.ts';
@@ -44,7 +44,7 @@ const addressee = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
 function files(sent: string | null) {
-  const list = readList(sent);
+  const list = readStoredList(sent);
   return list.length ? showAttachments(list, { auto: true }) : '';
 }
 

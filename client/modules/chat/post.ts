@@ -1,6 +1,6 @@
 /** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
 import { html } from 'lit-html';
-import { toNames } from '../../../contract/attachments.ts';
+import { toNameAndSize } from '../../../contract/attachments.ts';
 import type { ChatSubject } from '../../../contract/services/chat.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -101,7 +101,7 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
       text,
       group: group.key,
       files: composer.files.map(({ id }) => id),
-      names: composer.files.map(toNames),
+      names: composer.files.map(toNameAndSize),
       type: group.type,
       branch: group.branch,
     },

@@ -1,7 +1,7 @@
 /**
  * Posts and pages: one record of each, drawn wherever it appears, so that all its copies agree. Feeds are lists of ids.
  */
-import { type Attachment, readList } from '../../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../../contract/attachments.ts';
 import {
   batch,
   type CommentRow,
@@ -69,7 +69,7 @@ export function toPost(row: PostRow): Post {
     ...row,
     text,
     at: serverTime(row.time),
-    files: readList(row.files),
+    files: readStoredList(row.files),
     video: isWeb(link) ? { link, picture: isWeb(picture) ? picture : '' } : undefined,
     loving: false,
     thread: undefined,

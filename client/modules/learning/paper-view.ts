@@ -5,7 +5,7 @@
 import './paper-view.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readList } from '../../../contract/attachments.ts';
+import { readStoredList } from '../../../contract/attachments.ts';
 import {
   isStem,
   letter,
@@ -32,7 +32,7 @@ interface Look<Question, Section> {
 }
 
 export const filesOf = (list: string) => {
-  const files = readList(list);
+  const files = readStoredList(list);
   return files.length ? showAttachments(files, { auto: true }) : '';
 };
 /** `looks` says what else is to be seen of an option, by its place as answers have it. */

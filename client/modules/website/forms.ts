@@ -1,6 +1,6 @@
 /** The sections that are no more than a form, some with a picture or a file. */
 import { html } from 'lit-html';
-import { readList, toEntry } from '../../../contract/attachments.ts';
+import { readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { joinName, nameParts } from '../../../contract/files.ts';
 import { text } from '../../../contract/rules.ts';
 import { showAttachments } from '../../kit/attachments.ts';
@@ -102,7 +102,7 @@ export const openAdmission = formSection('admission', {
   more: beside =>
     html`<div class="file-place">${
       admission.files
-        ? html`${showAttachments(readList(admission.files))}
+        ? html`${showAttachments(readStoredList(admission.files))}
           <button type="button" class="main soft" @click=${deleteForm}>Delete File</button>`
         : ''
     }<button type="button" class="main soft" @click=${() => uploadForm(beside)}>Upload File</button></div>`,

@@ -1,6 +1,6 @@
 /** Albums of pictures. */
 import { html } from 'lit-html';
-import { readList } from '../../../contract/attachments.ts';
+import { readStoredList } from '../../../contract/attachments.ts';
 import { forms } from '../../../contract/website.ts';
 import { addPictures } from '../../kit/add-pictures.ts';
 import { ask } from '../../kit/ask.ts';
@@ -36,7 +36,7 @@ async function showAlbum({ id, name }: Album) {
     if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {
-    const files = list.flatMap(({ name }) => readList(name)).map(received);
+    const files = list.flatMap(({ name }) => readStoredList(name)).map(received);
     if (!files.length) return noRows('picture', { text: 'No pictures yet' });
     return html`<ul class="places" aria-label="Pictures">${files.map(
       (one, at) => html`<li class="picture-place">
@@ -65,7 +65,7 @@ const albums = createNames<Album>({
   },
   rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),
   remove: ({ id }) => save(server.deleteAlbum({ album: id }), texts.deleted),
-  start: ({ files }) => readList(files).map(({ id }) => thumbnail(id)),
+  start: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
 const read = async () => (await ask(server.albums(), { cover: true }))?.albums;

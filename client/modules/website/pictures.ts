@@ -1,6 +1,6 @@
 /** A place for one picture: a tap puts one there, another in its stead, or takes it away. */
 import { html } from 'lit-html';
-import { readList, toEntry } from '../../../contract/attachments.ts';
+import { readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { hide } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
@@ -22,7 +22,7 @@ interface PicturePlace {
   beside?: () => Promise<void>;
 }
 export function picturePlace({ label, files, put, changed, beside }: PicturePlace) {
-  const [shown] = readList(files);
+  const [shown] = readStoredList(files);
   async function keep(picture: string) {
     const saved = await save(put(picture));
     if (!saved) return saved;

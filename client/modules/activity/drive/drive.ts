@@ -1,6 +1,6 @@
 /** The institute's drive: folders in folders, and files that open in place. */
 import { html, type TemplateResult } from 'lit-html';
-import { type Attachment, readNames } from '../../../../contract/attachments.ts';
+import { type Attachment, readNameAndSize } from '../../../../contract/attachments.ts';
 import { connection } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
@@ -42,7 +42,7 @@ const none = () =>
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
   const inside = rows.filter(row => row.files !== '-1');
-  const files = rows.filter(row => row.files === '-1').map(({ id, name }) => readNames(id, name));
+  const files = rows.filter(row => row.files === '-1').map(({ id, name }) => readNameAndSize(id, name));
   return html`
     ${
       path.length > 1

@@ -1,6 +1,6 @@
 /** Looking after the drive: its folders of the first level, who sees them, and what is put into them. */
 import { html } from 'lit-html';
-import { type Attachment, toNames } from '../../../../contract/attachments.ts';
+import { type Attachment, toNameAndSize } from '../../../../contract/attachments.ts';
 import { text } from '../../../../contract/rules.ts';
 import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -93,7 +93,7 @@ export function addFiles(id: string, name: string) {
     if (!(await composer.isReady())) return;
     const { files } = composer;
     const call = server.addFiles(
-      { folder: id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
+      { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.list() },
       composer,
     );
     if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;

@@ -2,7 +2,7 @@
 import { labelled } from '../../../kit/select.ts';
 import './notices.css';
 import { html } from 'lit-html';
-import { readRowList, toNames } from '../../../../contract/attachments.ts';
+import { readRowList, toNameAndSize } from '../../../../contract/attachments.ts';
 import { noticeService } from '../../../../contract/services/notices.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -58,7 +58,7 @@ async function send() {
         text: text.trim() || ' ',
         audience: to.audience,
         ids: composer.files.map(({ id }) => id),
-        names: composer.files.map(toNames),
+        names: composer.files.map(toNameAndSize),
         files: composer.list(),
         website: form.isYes('website'),
       },

@@ -1,6 +1,6 @@
 /** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
 import { html } from 'lit-html';
-import { type Count, letterOn } from '../../../../contract/days.ts';
+import { type DayCount, letterOn } from '../../../../contract/days.ts';
 import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -25,7 +25,7 @@ const ticks: Record<string, { present?: true; late?: true }> = {
   L: { present: true, late: true },
 };
 type Person = LessonSheet['people'][number];
-const count: Count = isSchool ? 'sheet' : 'kept';
+const count: DayCount = isSchool ? 'sheet' : 'kept';
 const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
   letterOn(days, day, session!.starts, count);
 const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticks;

@@ -1,6 +1,6 @@
 /** What the sheets of classes and of the staff have in common. */
 import { html } from 'lit-html';
-import { type Count, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
+import { type DayCount, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -23,7 +23,7 @@ export interface SentRow {
   name: string;
 }
 /** Today's letters as every save sends them, of those whom it changes. */
-export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, count: Count) {
+export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, count: DayCount) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
   return {

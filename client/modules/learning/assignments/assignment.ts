@@ -1,7 +1,7 @@
 /** What the screens of teachers and students share: an assignment's head and worksheet, its dates, its stars. */
 import './assignments.css';
 import { html } from 'lit-html';
-import { type Attachment, readList } from '../../../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../../../contract/attachments.ts';
 import { type AssignmentRow, assignmentService } from '../../../../contract/services/assignments.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
@@ -40,7 +40,7 @@ export const headOf = (assignment: Given, more: unknown, [file]: readonly Worksh
   </article>`;
 /** What was answered. */
 export const answerOf = (text: string, list: string) => {
-  const files: Attachment[] = readList(list);
+  const files: Attachment[] = readStoredList(list);
   return html`<p class="words"><b>Answer - </b>${richText(text)}</p>${files.length ? showAttachments(files) : ''}`;
 };
 

@@ -1,6 +1,6 @@
 /** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
 import { html } from 'lit-html';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
@@ -139,7 +139,7 @@ const settings = {
 function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, submitted: () => unknown) {
   const { submission } = given;
   const composer = composerFor(`assignment ${submission}`, settings);
-  composer.begin(own?.text ?? '', readList(own?.files));
+  composer.begin(own?.text ?? '', readStoredList(own?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
     const answer = { text: composer.text.trim(), files: composer.list(), submission };

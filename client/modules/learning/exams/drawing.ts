@@ -4,7 +4,7 @@ import './drawing.css';
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import PhotoSwipe from 'photoswipe';
-import { type Attachment, toList } from '../../../../contract/attachments.ts';
+import { type Attachment, toStoredList } from '../../../../contract/attachments.ts';
 import { drawingForm, readDrawingReply } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -175,7 +175,7 @@ async function replace(id: string, size = current().size) {
   const { answer, at } = state;
   state.photos = state.photos.map((one, index) => (index === at ? { ...one, id, size } : one));
   state.draws = false;
-  answer.changed(toList(state.photos));
+  answer.changed(toStoredList(state.photos));
   await load();
 }
 async function send() {

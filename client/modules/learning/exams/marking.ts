@@ -1,7 +1,7 @@
 /** The answers of one student, to be marked question by question. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { isStem, limits, marksScale, numbered, type PaperSection } from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
@@ -115,14 +115,14 @@ function marking(sheet: Sheet, answer: Answer, label: string) {
 
 async function draw(sheet: Sheet, answer: Answer, at: number) {
   const { openPhotos } = await import('./drawing.ts');
-  openPhotos(readList(answer.answerFiles), at, {
+  openPhotos(readStoredList(answer.answerFiles), at, {
     sheet: answer.key,
     question: answer.id,
     changed: answerFiles => change(sheet, answer.id, { answerFiles }),
   });
 }
 function given(sheet: Sheet, answer: Answer, label: string) {
-  const photos = readList(answer.answerFiles);
+  const photos = readStoredList(answer.answerFiles);
   const isGiven = !!answer.answer || photos.length > 0;
   return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>${lateText(answer.late)}
     ${answer.type === 'options' ? '' : html`<p class="words">${answer.answer || (photos.length ? '' : '–')}</p>`}

@@ -1,6 +1,6 @@
 /** How an answer came about: every version that was saved, and what changed. */
 import { html } from 'lit-html';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { answerText } from '../../../../contract/paper.ts';
 import type { CheckedAnswer } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -14,7 +14,7 @@ export async function openVersions(answered: CheckedAnswer) {
   const versions = (await ask(sittings.versions({ sitting: answered.key, question: answered.id }), { cover: true }))
     ?.versions;
   if (!versions) return;
-  const filesIn = ({ files }: { files: string }) => readList(files).length;
+  const filesIn = ({ files }: { files: string }) => readStoredList(files).length;
   go({
     title: 'Answer Revision',
     full: true,

@@ -1,6 +1,6 @@
 /** Writing an answer, or changing one's own. */
 import { html } from 'lit-html';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, isInDoubt } from '../../../kit/ask.ts';
@@ -28,7 +28,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
   /** Whether no reply told if the answer was saved. */
   let isDoubtful = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
-  composer.begin(answer?.text ?? '', readList(answer?.files));
+  composer.begin(answer?.text ?? '', readStoredList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;
     if (isDoubtful) {

@@ -1,7 +1,7 @@
 /** One question with its answers and comments: the same screen for staff and students. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { text } from '../../../../contract/rules.ts';
 import {
@@ -145,7 +145,7 @@ async function loadRest(open: Open) {
 }
 
 const filesView = (list: string | null) => {
-  const files = readList(list);
+  const files = readStoredList(list);
   return files.length ? showAttachments(files, { auto: true }) : '';
 };
 

@@ -1,5 +1,5 @@
 /** Photos of answers. They upload while the student goes on, and after the page was closed, from the phone's copy. */
-import { readList, toList } from '../../../../contract/attachments.ts';
+import { readStoredList, toStoredList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
@@ -21,7 +21,7 @@ export function photosOf(question: string, files: string, changed: Photos['chang
     found.changed = changed;
     return found.composer;
   }
-  let told = toList(readList(files));
+  let told = toStoredList(readStoredList(files));
   let taken: number | undefined;
   const composer = createComposer({
     module: 'LMSASMTA',
@@ -29,13 +29,13 @@ export function photosOf(question: string, files: string, changed: Photos['chang
     sources: WEB ? ['gallery'] : ['camera', 'gallery'],
     draft: photoDraft + question,
     saved: {
-      files: readList(files),
+      files: readStoredList(files),
       changed() {
         const { busy, files } = own.composer;
         const begins = busy && taken === undefined;
         const time = taken ?? clock.now();
         taken = busy ? time : undefined;
-        const list = toList(files.slice(0, limits.files));
+        const list = toStoredList(files.slice(0, limits.files));
         // An upload can end twice, after a retry: what is told again would count as given now.
         if (list === told && !begins) return;
         told = list;

@@ -3,7 +3,7 @@
  * that was opened on this phone is there again without one.
  */
 import { html } from 'lit-html';
-import { readList } from '../../../../contract/attachments.ts';
+import { readStoredList } from '../../../../contract/attachments.ts';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
@@ -125,7 +125,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () 
   }
   if (reply) {
     void keepPaper(exam.id, around.heading, reply);
-    fetchAhead(reply.questions.flatMap(({ files }) => readList(files)));
+    fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
   }
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
