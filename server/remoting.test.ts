@@ -19,9 +19,9 @@ before(openDemo);
 test('records of others are refused before a handler runs, whoever asks', async () => {
   const greenfield = actAs('9000000001');
   const summit = actAs('9000000009');
-  await greenfield.service(branchService).renameBranch({ id: 2, name: 'Lakeview' });
+  await greenfield.service(branchService).renameBranch({ branch: 2, name: 'Lakeview' });
   await assert.rejects(
-    summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }),
+    summit.service(branchService).renameBranch({ branch: 2, name: 'Mine' }),
     refused(commonCodes.notAllowed),
   );
   const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: '0' })).rows;

@@ -62,7 +62,7 @@ async function move(name: string, from: string, to: string) {
   const { students } = await people.students({ place: old.id });
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
-  const sent = { id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
+  const sent = { member: id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
   await people.changeDetails({ ...sent, from: old.id, to: next.id, changed: 'mail' });
   return id;
 }
@@ -94,7 +94,7 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.deepEqual([await results(), await reports()], last);
   assert.deepEqual(await subjects(actAs('9000000004')), before);
   const show = (value: string) =>
-    asha().service(sessionService).switchSession({ id: running.id, value, what: 'shown', changed: 'students' });
+    asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
   await show('staff');
   assert.deepEqual([await results(), await reports()], [[], []]);
   await show('all');
@@ -275,7 +275,7 @@ test('a folder of the drive for one class is that of its next pupils on the firs
   // The office finds this year's class chosen.
   assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
   const classes = asha().service(classService);
-  await classes.renameClass({ id: younger().account.class, name: 'Seven' });
+  await classes.renameClass({ schoolClass: younger().account.class, name: 'Seven' });
   assert.deepEqual(await see(younger()), [true]);
   // Where there is no such class any more, the folder can still be called otherwise.
   const tenth = ({ id: session }: { id: unknown }) =>
@@ -283,7 +283,7 @@ test('a folder of the drive for one class is that of its next pupils on the firs
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
     );
   const other = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [tenth(running!)] });
-  await classes.deleteClass({ id: tenth(next!) });
+  await classes.deleteClass({ schoolClass: tenth(next!) });
   await drive().changeFolder({ folder: other.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
 });
 
@@ -292,7 +292,7 @@ test('in the holidays between two years the office works in the later one, and o
   const [next, running] = (await sessions.sessions()).sessions;
   const { id, name, starts, ends } = next!;
   const begins = starts.replace('-04-', '-06-');
-  await sessions.changeSession({ id, name, starts: begins, ends, changed: 'starts' });
+  await sessions.changeSession({ session: id, name, starts: begins, ends, changed: 'starts' });
   const seven = await placeOf('7 B');
   const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
   const [before] = (await home()).figures;
@@ -316,7 +316,7 @@ test('phones hear when the later year takes over in the holidays: as the last on
   const sessions = asha().service(sessionService);
   const [next, running] = (await sessions.sessions()).sessions;
   const { id, name, starts, ends } = next!;
-  await sessions.changeSession({ id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
+  await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
   setClock(Date.parse(`${running!.ends}T20:00:00+05:30`));
   await followCalendar();
   const { hear, end } = listen(actAs('9000000003', ({ className }) => className === '10'));
@@ -411,8 +411,8 @@ test('the first section of a class keeps its students, its talk and its group', 
   const groups = async () => (await chat.groups()).groups;
   const ten = (await groups()).find(({ name }) => name === '10')!;
   const classes = asha().service(classService);
-  const { id } = await classes.addSection({ name: 'A', id: kiran().account.class });
-  await classes.addSection({ name: 'B', id: kiran().account.class });
+  const { id } = await classes.addSection({ name: 'A', schoolClass: kiran().account.class });
+  await classes.addSection({ name: 'B', schoolClass: kiran().account.class });
   assert.equal(kiran().account.section, String(id));
   assert.deepEqual(await groupsOf(kiran()), ['10 A']);
   const after = await groups();

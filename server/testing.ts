@@ -76,7 +76,7 @@ export async function joinSecondBatch() {
   await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
   const paid = { registration: 0, fee: 0, paid: 0, mode: 'B', note: '', first: '', phone: '' };
   await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
-  const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
+  const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
   return { student, course: course!, morning: morning!, late, enrolments };
 }
 

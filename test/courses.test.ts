@@ -268,10 +268,10 @@ test('the right to manage the courses comes and goes while the page is open', as
   await expect(desk.getByText('You find the subjects here that you are an author of.')).toBeVisible();
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
-  await office.changeRights({ id, access: '@@@mShare,mChat,mLMS' });
+  await office.changeRights({ member: id, access: '@@@mShare,mChat,mLMS' });
   await desk.getByRole('button', { name: 'Refresh' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeVisible();
-  await office.changeRights({ id, access: '@@@mShare,mChat' });
+  await office.changeRights({ member: id, access: '@@@mShare,mChat' });
   await desk.getByRole('button', { name: /^Q&A/ }).click();
   await desk.getByRole('button', { name: 'Back' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeHidden();

@@ -60,7 +60,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
 
   const { id } = await listed();
   const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
-  await office.changeDetails({ ...empty, id, role: 'E', address: '5 Hill Road', changed: 'address' });
+  await office.changeDetails({ ...empty, member: id, role: 'E', address: '5 Hill Road', changed: 'address' });
   const slip = async (calls: RegExp) => {
     await asha.loseReply(calls);
     await save();
@@ -75,7 +75,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   const dues = home.getByRole('checkbox', { name: 'Dues' });
-  const rights = async () => (await office.details({ role: 'E', id })).rights;
+  const rights = async () => (await office.details({ role: 'E', member: id })).rights;
   const before = await rights();
   await dues.click();
   await slip(callsOf(peopleService, 'changeRights'));

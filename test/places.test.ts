@@ -58,7 +58,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 
   // The line comes back, and what was told meanwhile is looked for.
   await nina.page.context().setOffline(true);
-  await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', id: to.classId });
+  await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', schoolClass: to.classId });
   await nina.page.context().setOffline(false);
   await expect(row).toContainText('(Eight B)');
   await expect((await homeOf()).getByText('Nina Paul, Eight B')).toBeVisible();

@@ -311,7 +311,7 @@ test('whoever opens another account during saves that hang finds what was writte
   const asha = await phone(people.asha);
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
-  await office.changeRights({ id, access: '@mnMnu_17@mnMnu_35@mERP' });
+  await office.changeRights({ member: id, access: '@mnMnu_17@mnMnu_35@mERP' });
   const stored = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
     const { rows } = await asha.service(noticeService).notices({ direction: 'first', anchor: '0' });

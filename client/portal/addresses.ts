@@ -56,7 +56,11 @@ function show(branch: BranchAddress) {
       edits: true,
       async save(entered) {
         if (!form.isChanged()) return say(texts.nothingChanged, 'note');
-        return branches.save(branch, entered, server.changeAddress({ ...entered, id, changed: form.changed() }));
+        return branches.save(
+          branch,
+          entered,
+          server.changeAddress({ ...entered, branch: id, changed: form.changed() }),
+        );
       },
       ...(mayWrite ? {} : { actions: () => [] }),
     }),
@@ -64,7 +68,7 @@ function show(branch: BranchAddress) {
 }
 /** As it is by now: somebody else may have written there. */
 async function open({ id }: BranchAddress) {
-  const branch = (await ask(server.address({ id }), { cover: true }))?.branches[0];
+  const branch = (await ask(server.address({ branch: id }), { cover: true }))?.branches[0];
   if (!branch) return;
   branches.change(branch, branch);
   show(branch);

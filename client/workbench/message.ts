@@ -38,7 +38,7 @@ function compose(to: Addressee) {
 }
 
 async function open({ name, key, place, classId }: FoundPerson) {
-  const reply = await ask(server.addressee({ key, place: place ?? `c${classId}` }), { cover: true });
+  const reply = await ask(server.addressee({ student: key, place: place ?? `c${classId}` }), { cover: true });
   if (reply) compose({ ...reply, name });
 }
 export const chooseStudent = () => searchPeople(open);

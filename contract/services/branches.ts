@@ -4,8 +4,8 @@ import { adds, as, type RowOf, reads, service, sets } from '../service.ts';
 export const branchService = service('dwrCoachingOVService', {
   branches: reads('getBranchLst', 'branches', '$oid $otype', { branches: 'schRes: id name active:yes' }),
   addBranch: adds('addBranch', 'branches', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
-  renameBranch: sets('updBranch', 'branches', 'name:words100 id:branch $otype'),
-  switchBranch: sets('updBranchStat', 'branches', 'id:branch active:yes $otype'),
+  renameBranch: sets('updBranch', 'branches', 'name:words100 branch:branch $otype'),
+  switchBranch: sets('updBranchStat', 'branches', 'branch:branch active:yes $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
@@ -16,10 +16,10 @@ const branch =
 /** Where the branches are. Whoever works in one of them reads that, whoever looks after them writes all. */
 export const addressService = service('dwrBranchService', {
   ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branch}` }),
-  address: reads('getOthBranchDetails', 'branches', 'id:branch', { branches: `bean: ${branch}` }),
+  address: reads('getOthBranchDetails', 'branches', 'branch:branch', { branches: `bean: ${branch}` }),
   addresses: reads('getBranchList', 'branches', '', { branches: `beans: ${branch}` }),
   addAddress: adds('createBranch', 'branches', `name:words100 ${address}`, { id: as<number>('lastInsertId') }),
-  changeAddress: sets('updateBranch', 'branches', `id:branch name:words100 ${address} changed?`),
+  changeAddress: sets('updateBranch', 'branches', `branch:branch name:words100 ${address} changed?`),
 });
 export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;
 

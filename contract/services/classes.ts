@@ -55,26 +55,26 @@ export const classService = service('dwrCoachingOVService', {
     { classes: 'schRes: id name session? enquiries#?' },
   ),
   /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
-  overview: reads('getClassDtls', 'setUp', 'id:class $bid $otype', {
+  overview: reads('getClassDtls', 'setUp', 'schoolClass:class $bid $otype', {
     groups: 'schRes: key name teachers',
     sections: 'secLst: id name',
     subjects: 'subLst: id name',
   }),
   addClass: adds('createClass', 'setUp', 'name:words50 level# $session $otype', added),
-  renameClass: sets('updateClass', 'setUp', 'name:words50 id:class $bid $oid $otype'),
-  deleteClass: takesBack('deleteClass', 'setUp', 'id:class $otype'),
-  addSection: adds('createSection', 'setUp', 'name:words50 id:class $bid $oid $otype', added),
-  renameSection: sets('updateSection', 'setUp', 'name:words50 id:section $bid $oid $otype'),
-  deleteSection: takesBack('deleteSection', 'setUp', 'id:section $otype'),
-  subjects: reads('getSubLst', 'setUp', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
-  addSubject: adds('createSubject', 'setUp', 'name:words50 id:class $otype', added),
-  renameSubject: sets('updateSubject', 'setUp', 'name:words50 id:subject $otype'),
-  deleteSubject: takesBack('deleteSubject', 'setUp', 'id:subject $otype'),
+  renameClass: sets('updateClass', 'setUp', 'name:words50 schoolClass:class $bid $oid $otype'),
+  deleteClass: takesBack('deleteClass', 'setUp', 'schoolClass:class $otype'),
+  addSection: adds('createSection', 'setUp', 'name:words50 schoolClass:class $bid $oid $otype', added),
+  renameSection: sets('updateSection', 'setUp', 'name:words50 section:section $bid $oid $otype'),
+  deleteSection: takesBack('deleteSection', 'setUp', 'section:section $otype'),
+  subjects: reads('getSubLst', 'setUp', 'schoolClass:class $bid $otype', { subjects: 'subLst: id name' }),
+  addSubject: adds('createSubject', 'setUp', 'name:words50 schoolClass:class $otype', added),
+  renameSubject: sets('updateSubject', 'setUp', 'name:words50 subject:subject $otype'),
+  deleteSubject: takesBack('deleteSubject', 'setUp', 'subject:subject $otype'),
 });
 /** Coaching institutes read batches by the same name, with more columns. */
 export const sectionService = service(
   'dwrCoachingOVService',
-  { sections: reads('getBatchLst', 'setUp', 'id:class $bid $otype', { sections: 'schRes: id name' }) },
+  { sections: reads('getBatchLst', 'setUp', 'schoolClass:class $bid $otype', { sections: 'schRes: id name' }) },
   'Orvell',
   'S',
 );

@@ -5,22 +5,25 @@
  */
 import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
-export const documentTypes = [
-  { value: '1', label: 'Address Proof' },
-  { value: '2', label: 'ID Proof' },
-  { value: '3', label: 'Marksheet' },
-  { value: '4', label: 'Others' },
-];
+const documentType = 'type:addressProof-1|idProof-2|marksheet-3|other-4' as const;
+export const documentTypeNames = {
+  addressProof: 'Address Proof',
+  idProof: 'ID Proof',
+  marksheet: 'Marksheet',
+  other: 'Others',
+} as const;
+export type DocumentType = keyof typeof documentTypeNames;
 
 const keeps = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
 /**
- * `changed` names the fields that were changed; two who save the same record then lose nothing. `code` is the one-time
- * password that came to a new number of one's own.
+ * `changed` names the fields that were changed, joined by ",": two who save the same record then lose nothing. `code` is
+ * the one-time password that came to a new number of one's own. A student who gets another class goes `from` one `to` the
+ * other.
  */
 const details =
-  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
+  'first last phones mail $bid $otype member:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
 const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
 const personal = 'mother? father? address? gender? birth? blood? postcode?';
 
@@ -35,8 +38,8 @@ export const peopleService = service('dwrCoachingOVService', {
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
-  endStudents: takesBack('terminateStudent', 'students', 'id:student[] reason:words500 $eovid $bid $otype'),
-  takeBackStudent: takesBack('revertTer', 'students', 'place? id:student $eovid $bid $otype'),
+  endStudents: takesBack('terminateStudent', 'students', 'students:student[] reason:words500 $eovid $bid $otype'),
+  takeBackStudent: takesBack('revertTer', 'students', 'place? student:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'addStudent', 'year $bid $otype', { id: as<string | null>('res') }),
@@ -58,21 +61,21 @@ export const peopleService = service('dwrCoachingOVService', {
     id: as<number>('lastInsertId'),
   }),
   /** `ends`: or appoints again. */
-  endMember: sets('updStat', keeps, 'id:member ends:yes role $bid $otype'),
+  endMember: sets('updStat', keeps, 'member:member ends:yes role $bid $otype'),
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
-  changeRights: sets('updEmpAccess', 'colleagues', 'id:member access $bid $otype before?'),
+  changeRights: sets('updEmpAccess', 'colleagues', 'member:member access $bid $otype before?'),
 
   /** Documents, of staff the rights, of a coaching student the batches: `ended` are those that were left. */
-  details: reads('getEmpDtls', keeps, 'role id:member $bid $otype', {
-    documents: 'schRes: file name _ type',
+  details: reads('getEmpDtls', keeps, 'role member:member $bid $otype', {
+    documents: `schRes: file name _ ${documentType}`,
     enrolments: 'subLst: id course batch since? ended:1/0 place',
     rights: as<string | null>('xl'),
   }),
-  addDocument: adds('saveDocument', keeps, 'file:upload name type:1|2|3|4 id:member $otype'),
-  changeDocument: sets('updDocument', keeps, 'type:1|2|3|4 file:document $otype'),
-  deleteDocument: takesBack('delDocument', keeps, 'file:document $otype'),
+  addDocument: adds('saveDocument', keeps, `file:upload name ${documentType} member:member $otype`),
+  changeDocument: sets('updDocument', keeps, `${documentType} document:document $otype`),
+  deleteDocument: takesBack('delDocument', keeps, 'document:document $otype'),
   /** Everybody changes the own photo. */
-  changePhoto: sets('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
+  changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
   /** `unproved`: while one-time passwords don't go to the second number. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
     people:
@@ -115,16 +118,21 @@ const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?'
 const family = 'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
 export const profile = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
 
+/** The id of an academic session with its first and last day. */
+export const sessionText = ({ id, starts, ends }: Record<'id' | 'starts' | 'ends', string | number>) =>
+  [id, starts, ends].join('@');
+export const sessionIdIn = (text: string) => text.split('@')[0] ?? '';
+
 /** A search answers no more than these; whoever writes on finds the others. */
 export const searchLimit = 100;
 /** Finding people, and the whole picture of a student. */
 export const profileService = service('dwrChatService', {
-  /** `session`: id, first and last day of the academic session, joined by "@". */
+  /** `session`: as `sessionText` writes the one that the page works in. Answers the one that was searched. */
   search: reads('dashSearch', 'search', '$otype $hbid text session', {
     people: `userDetailsList: role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
     session: as<string>('sesId'),
   }),
-  student: reads('getUsrDtls', profile, 'key:student session role $bid place $otype', {
+  student: reads('getUsrDtls', profile, 'student:student session role $bid place $otype', {
     students: `userDetailsList: ${family} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
     relatives: `relList: ${known}`,
     /** Attendance, a letter for each day of the session. */
@@ -132,12 +140,12 @@ export const profileService = service('dwrChatService', {
     /** A student who has gone on to a later session by now: fees are received there. */
     promoted: valued('1/0?', 'nxtSec'),
   }),
-  remarks: reads('getRmkList', profile, 'key:student $bid $otype', {
+  remarks: reads('getRmkList', profile, 'student:student $bid $otype', {
     remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
-  addRemark: adds('addRmk', profile, 'key:student text:words500 $bid $otype $eovid'),
+  addRemark: adds('addRmk', profile, 'student:student text:words500 $bid $otype $eovid'),
   /** Where a message to a student alone goes: the group of the class, and the student's id there. */
-  addressee: reads('getUsrChtDtls', profile, 'key:student $otype $bid place', {
+  addressee: reads('getUsrChtDtls', profile, 'student:student $otype $bid place', {
     group: as<string>('orgId'),
     id: as<string>('byId'),
   }),

@@ -131,16 +131,16 @@ test('a new school has one administrator, and what its file says of classes come
   const { id } = await classes.addClass({ name: '1', level: 1 });
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);
-  await classes.addSubject({ name: 'Art', id });
+  await classes.addSubject({ name: 'Art', schoolClass: id });
   const most = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
   assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
   // The office calls the class otherwise: it keeps its price.
-  await classes.renameClass({ name: 'I', id });
+  await classes.renameClass({ name: 'I', schoolClass: id });
   followFile(7);
   applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
-  await classes.renameClass({ name: '1', id });
-  await classes.deleteClass({ id });
+  await classes.renameClass({ name: '1', schoolClass: id });
+  await classes.deleteClass({ schoolClass: id });
   // A mistyped number is mended in the file, and no stranger keeps the account.
   applyInstitute(school.replace('8000000001', '8000000002'));
   assert.deepEqual([accountsOf('8000000001').length, accountsOf('8000000002').length], [0, 1]);
@@ -155,7 +155,7 @@ test('whom the file trusts with buses, website or exams may look after them, als
   const colleague = { first: 'Tim', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
   const { id } = await office.addColleague(colleague);
   // A slip of the office, which it mends.
-  const mended = { ...colleague, first: 'Tom', id: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
+  const mended = { ...colleague, first: 'Tom', member: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
   await office.changeDetails({ ...mended, mother: '', father: '', address: '' });
   const tom = actAs('8000000005');
   const buses = tom.service(routeService);

@@ -1,4 +1,5 @@
 /** Which students use the app: who opened an account within some days has signed in. */
+import { type periods, wholeSession } from '../../contract/services/logins.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
@@ -6,9 +7,11 @@ import { daysAgo } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntil } from './places.ts';
 
-/** The last day that is too long ago; 400 days stand for the whole session, with the holidays before it. */
-export const dayBefore = (caller: Caller, days: number, session: AcademicSession | undefined) =>
-  (days === 400 && session && neighboursOf(caller, session).ended) || daysAgo(days);
+/** The last day that is too long ago. The whole session counts with the holidays before it. */
+export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
+  const isWhole = period === wholeSession && session;
+  return (isWhole && neighboursOf(caller, session).ended) || daysAgo(Number(period));
+}
 
 export interface Silent {
   account: number;

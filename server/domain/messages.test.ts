@@ -58,7 +58,7 @@ test('whoever tries the app sends nothing to people outside', async () => {
   const people = visitor.service(peopleService);
   const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
   const kept = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
-  await people.changeDetails({ ...kept, id, role: 'S', phones: '9111111111', changed: 'phone' });
+  await people.changeDetails({ ...kept, member: id, role: 'S', phones: '9111111111', changed: 'phone' });
   assert.deepEqual(readOutbox(), sent);
   settings.deployment.trial = null;
 });

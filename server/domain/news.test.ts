@@ -62,7 +62,7 @@ test('what happens is told once, to those whom it concerns', async () => {
   const rights = (access: string) =>
     asha()
       .service(peopleService)
-      .changeRights({ id: opaque('member', idOf(ravi())), access, before: '' });
+      .changeRights({ member: opaque('member', idOf(ravi())), access, before: '' });
   const suggest = () =>
     nina().service(suggestionBox).addSuggestion({ title: 'Chess club', text: 'On Fridays', sender: '' });
   const enter = (pin: string) =>
@@ -83,7 +83,7 @@ test('what happens is told once, to those whom it concerns', async () => {
     ['again', () => publishResults(exam(), true)],
     [
       'a document',
-      () => addDocument(office, member, { id: 'f1', size: 10 } as never, 'Marks.pdf', '3'),
+      () => addDocument(office, member, { id: 'f1', size: 10 } as never, 'Marks.pdf', 'marksheet'),
       'Document: Meera',
     ],
     [

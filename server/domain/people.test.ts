@@ -21,7 +21,7 @@ const named = async (acting: Acting, title: string, name: string) =>
   (await studentsOf(acting, title)).find(one => one.name === name)!;
 /** What the page sends of a student as it was listed. */
 const sent = ({ id, name, phone, other, mail, mother, father, address }: Awaited<ReturnType<typeof named>>) => ({
-  id,
+  member: id,
   role: 'S',
   mail,
   mother,
@@ -150,8 +150,8 @@ test('a new number signs in, and other accounts of the person stay as they are',
 test('who is terminated keeps the records and is shut out until taken back', async () => {
   const maya = actAs('9000000061');
   const { id } = await named(asha(), '7 A', 'Maya Joshi');
-  await assert.rejects(people(asha()).endStudents({ id: [id], reason: ' ' }), refused(commonCodes.notValid));
-  await people(asha()).endStudents({ id: [id], reason: 'Moved away' });
+  await assert.rejects(people(asha()).endStudents({ students: [id], reason: ' ' }), refused(commonCodes.notValid));
+  await people(asha()).endStudents({ students: [id], reason: 'Moved away' });
   assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, true);
   assert.equal(
     store.one<{ reason: string }>('select reason from termination where account = ?', id)!.reason,
@@ -170,9 +170,9 @@ test('who is terminated keeps the records and is shut out until taken back', asy
     place: to,
     classId,
   });
-  await assert.rejects(people(asha()).takeBackStudent({ id }), refused(activityCodes.duplicate));
-  await people(asha()).endStudents({ id: [key], reason: 'Was here before' });
-  await people(asha()).takeBackStudent({ id });
+  await assert.rejects(people(asha()).takeBackStudent({ student: id }), refused(activityCodes.duplicate));
+  await people(asha()).endStudents({ students: [key], reason: 'Was here before' });
+  await people(asha()).takeBackStudent({ student: id });
   assert.equal(accountsOf('9000000061').length, 1);
 });
 
@@ -183,29 +183,29 @@ const staff = (name: string) => staffOf(asha(), name);
 test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
-  const give = (acting: Acting, access: string) => people(acting).changeRights({ id, access });
+  const give = (acting: Acting, access: string) => people(acting).changeRights({ member: id, access });
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
   assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
   await assert.rejects(
-    people(isha).endMember({ id: asha().account.member, ends: true, role: 'E' }),
+    people(isha).endMember({ member: asha().account.member, ends: true, role: 'E' }),
     refused(commonCodes.notAllowed),
   );
   // An administrator on her list is there: only the right is missing.
-  await assert.rejects(people(isha).details({ id: asha().account.member, role: 'E' }), {
+  await assert.rejects(people(isha).details({ member: asha().account.member, role: 'E' }), {
     ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
   });
   // Two who change them at the same time take nothing back from each other.
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
-    await people(asha()).changeRights({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });
-  assert.equal((await people(asha()).details({ id, role: 'E' })).rights, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
+    await people(asha()).changeRights({ member: id, access, before: 'mnMnu_2,mnMnu_3@@@' });
+  assert.equal((await people(asha()).details({ member: id, role: 'E' })).rights, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
   // A right that no button gives stays, with whoever was given it.
   const mohan = await staff('Mohan Lal');
-  await people(asha()).changeRights({ id: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
-  assert.equal((await people(asha()).details({ id: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
+  await people(asha()).changeRights({ member: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
+  assert.equal((await people(asha()).details({ member: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(commonCodes.notValid));
   await give(asha(), 'NA');
@@ -215,7 +215,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
   const isha = actAs('9000000011');
   const { id: colleague } = await staff('Isha Nair');
-  await people(asha()).changeRights({ id: colleague, access: 'mnMnu_3@@@' });
+  await people(asha()).changeRights({ member: colleague, access: 'mnMnu_3@@@' });
   const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
   await assert.rejects(
@@ -225,7 +225,7 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   assert.deepEqual(accountsOf('9555555555'), []);
   const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
-  await people(asha()).changeRights({ id: colleague, access: '@@@' });
+  await people(asha()).changeRights({ member: colleague, access: '@@@' });
 
   // Administrators change every number, also that of somebody with a right of his own.
   const mohan = { ...sent({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
@@ -298,13 +298,13 @@ test('staff are added, terminated and appointed again; nobody ends the own accou
   const { id } = await people(asha()).addColleague(added);
   await assert.rejects(people(asha()).addColleague(added), refused(activityCodes.duplicate));
   assert.equal((await staff('Tom Ray')).ended, false);
-  const end = (ends: boolean) => people(asha()).endMember({ id, ends, role: 'E' });
+  const end = (ends: boolean) => people(asha()).endMember({ member: id, ends, role: 'E' });
   await end(true);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [true, 0]);
   await end(false);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [false, 1]);
   await assert.rejects(
-    people(asha()).endMember({ id: asha().account.member, ends: true, role: 'E' }),
+    people(asha()).endMember({ member: asha().account.member, ends: true, role: 'E' }),
     refused(commonCodes.notAllowed),
   );
 });
@@ -328,32 +328,35 @@ test('a replaced photo leaves the server; others have no say about it', async ()
   const { member } = nina.account;
   const first = mine();
   const second = mine();
-  await people(nina).changePhoto({ file: first, id: member });
-  await people(nina).changePhoto({ file: second, id: member });
+  await people(nina).changePhoto({ file: first, person: member });
+  await people(nina).changePhoto({ file: second, person: member });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
   assert.equal((await people(nina).profile()).people[0]!.photo, second);
   await assert.rejects(
-    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), id: member }),
+    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), person: member }),
     refused(commonCodes.notValid),
   );
   await assert.rejects(
-    people(nina).changePhoto({ file: mine(), id: actAs('9000000003').account.member }),
+    people(nina).changePhoto({ file: mine(), person: actAs('9000000003').account.member }),
     refused(commonCodes.notAllowed),
   );
   // Nobody takes what somebody else has uploaded, or what a record holds already.
-  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: member }), refused(commonCodes.notAllowed));
-  await assert.rejects(people(nina).changePhoto({ file: second, id: member }), refused(commonCodes.notAllowed));
+  await assert.rejects(people(asha()).changePhoto({ file: mine(), person: member }), refused(commonCodes.notAllowed));
+  await assert.rejects(people(nina).changePhoto({ file: second, person: member }), refused(commonCodes.notAllowed));
 });
 
 test('a document keeps its type until it is deleted', async () => {
   const { id } = await named(asha(), '7 B', 'Meera Das');
   const file = upload('9000000001', 'application/pdf');
-  await people(asha()).addDocument({ file, name: 'Proof', type: '2', id });
-  await people(asha()).changeDocument({ file, type: '3' });
-  const documents = async () => (await people(asha()).details({ id, role: 'S' })).documents;
-  assert.deepEqual(await documents(), [{ file, name: 'Proof', type: '3' }]);
-  await assert.rejects(people(asha()).changeDocument({ file, type: 'Select' }), refused(commonCodes.notValid));
-  await people(asha()).deleteDocument({ file });
+  await people(asha()).addDocument({ file, name: 'Proof', type: 'idProof', member: id });
+  await people(asha()).changeDocument({ document: file, type: 'marksheet' });
+  const documents = async () => (await people(asha()).details({ member: id, role: 'S' })).documents;
+  assert.deepEqual(await documents(), [{ file, name: 'Proof', type: 'marksheet' }]);
+  await assert.rejects(
+    people(asha()).changeDocument({ document: file, type: 'Select' }),
+    refused(commonCodes.notValid),
+  );
+  await people(asha()).deleteDocument({ document: file });
   assert.deepEqual([await documents(), isStored(file)], [[], false]);
 });
 
@@ -373,23 +376,26 @@ test('a search finds students of the session and staff; a profile has family, fe
   assert.deepEqual(await search('%'), []);
 
   const { key } = found[1]!;
-  await profile.addRemark({ key, text: 'Reads aloud well' });
+  await profile.addRemark({ student: key, text: 'Reads aloud well' });
   assert.deepEqual(
-    (await profile.remarks({ key })).remarks.map(({ author, text }) => [author, text]),
+    (await profile.remarks({ student: key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],
   );
-  const { students, relatives } = await profile.student({ key, session: '', role: 'S', place: '' });
+  const { students, relatives } = await profile.student({ student: key, session: '', role: 'S', place: '' });
   assert.equal(students[0]!.fees, '2500');
   assert.deepEqual(
     relatives.map(({ name }) => name),
     ['Kiran Das'],
   );
-  await assert.rejects(actAs('9000000009').service(profileService).remarks({ key }), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    actAs('9000000009').service(profileService).remarks({ student: key }),
+    refused(commonCodes.notAllowed),
+  );
 });
 
 test('who gives a number up keeps no way to the accounts that come to it later', async () => {
   const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: 'S' };
-  const pupil = { ...record, id: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
+  const pupil = { ...record, member: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
   const earlier = actAs('9000000061');
   store.run("update phone set pin = 'known' where number = '9000000061'");
   await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });

@@ -100,6 +100,10 @@ export interface Place {
   className: string;
 }
 
+/** "7 - B", or "7" where the class has no sections. */
+export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>, joiner = ' - ') =>
+  [className, name].filter(Boolean).join(joiner);
+
 /** Every class of the head branch with the sections of the caller's; those without any, or whose students have none. */
 const places = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,

@@ -123,7 +123,7 @@ test('a link that somebody asked for opens no number that the account gets after
     address: '',
     role: 'S',
   };
-  await office.service(peopleService).changeDetails({ ...sent, id: pupil.account.member, changed: 'phone' });
+  await office.service(peopleService).changeDetails({ ...sent, member: pupil.account.member, changed: 'phone' });
   assert.equal(followLink(linkTo('thief@example.org'), victim), false);
   assert.equal(otpTargets(victim).mail, null);
   const next = actAs(victim, ({ member }) => member === pupil.account.member);

@@ -154,7 +154,7 @@ test('what a colleague has said otherwise since, or taken back, is done again', 
   const { id } = actAs('9000000002', ({ type }) => type === 'S').account;
   const end = ({ service, sender }: Acting, ends: boolean) => {
     sender.key = `ends ${ends}`;
-    return service(peopleService).endMember({ id, ends, role: 'E' });
+    return service(peopleService).endMember({ member: id, ends, role: 'E' });
   };
   const isThere = () => count(`account where active = 1 and id = ${id}`) === 1;
   await end(asha, true);

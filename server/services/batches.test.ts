@@ -42,7 +42,7 @@ test('a new institute teaches its first course and admits its first student with
   const own = paul.service(courseService);
   const { id: course } = await own.addCourse({ key: '', name: 'Violin' });
   await assert.rejects(own.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
-  const { id: subject } = await own.addSubject({ name: 'Scales', id: course });
+  const { id: subject } = await own.addSubject({ name: 'Scales', course });
 
   const service = paul.service(batchService);
   const adding = { ...dates, ...fees, name: 'Monday', id: course, change: 'add' };
@@ -67,8 +67,8 @@ test('a new institute teaches its first course and admits its first student with
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
   for (const wrong of [{ weekday: '7' }, { weekday: '1', ends: '16:00' }])
     await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(commonCodes.notValid));
-  await assert.rejects(own.deleteSubject({ id: subject }), refused(activityCodes.inUse));
-  await assert.rejects(own.deleteCourse({ id: course }), refused(activityCodes.inUse));
+  await assert.rejects(own.deleteSubject({ subject }), refused(activityCodes.inUse));
+  await assert.rejects(own.deleteCourse({ course }), refused(activityCodes.inUse));
 
   const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch: place, classId: course };
   const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
@@ -158,7 +158,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const leave = { enrolment, student, batch: noon.id };
   await service.changeEnrolment({ ...leave, change: 'leave' });
   assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, charged: true, asked: 1 });
-  const { enrolments } = await omar().service(peopleService).details({ role: 'S', id: student });
+  const { enrolments } = await omar().service(peopleService).details({ role: 'S', member: student });
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
     [
@@ -291,7 +291,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.deepEqual(await came(), [1800, 1800.5]);
 
   // Who comes back to a batch that was joined before another one is charged for that.
-  const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
+  const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
   for (const { id, place } of enrolments)
     await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
   for (const { id: batch, classId } of [noon, morning])
@@ -304,7 +304,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const morning = await batch('Morning');
   const office = omar();
   const student = lena().account.id;
-  const [enrolment] = (await office.service(peopleService).details({ role: 'S', id: student })).enrolments;
+  const [enrolment] = (await office.service(peopleService).details({ role: 'S', member: student })).enrolments;
   const leave = { enrolment: enrolment!.id, student, batch: morning.id, change: 'leave' } as const;
   await office.service(enrolmentService).changeEnrolment(leave);
 

@@ -39,9 +39,9 @@ serve(branchService, {
 
   addBranch: (caller, { name }) => add(caller, name),
 
-  renameBranch: ({ organisation }, { name, id: branch }) => rename(organisation, name, branch),
+  renameBranch: ({ organisation }, { name, branch }) => rename(organisation, name, branch),
 
-  switchBranch(_, { id: branch, active }) {
+  switchBranch(_, { branch, active }) {
     switchBranch(branch, active);
     return {};
   },
@@ -49,14 +49,14 @@ serve(branchService, {
 
 serve(addressService, {
   ownAddress: caller => ({ branches: addressesOf(caller, caller.branch) }),
-  address: (caller, { id: branch }) => ({ branches: addressesOf(caller, branch.id) }),
+  address: (caller, { branch }) => ({ branches: addressesOf(caller, branch.id) }),
   addresses: caller => ({ branches: addressesOf(caller) }),
   addAddress(caller, { name, ...entered }) {
     const added = add(caller, name);
     if ('id' in added) changeAddress(added, entered);
     return added;
   },
-  changeAddress(caller, { id: branch, changed, ...entered }) {
+  changeAddress(caller, { branch, changed, ...entered }) {
     const stored = addressesOf(caller, branch.id)[0] ?? entered;
     const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
     const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);

@@ -1,39 +1,71 @@
 /** Classes, sections and subjects: three lists of names. Those of a coaching institute's courses are the same. */
-import type { Handlers } from '../../contract/service.ts';
 import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { groupsOfClass, teachersOf } from '../domain/chat-members.ts';
-import { addClass, addCourse, addSubject, classesIn, sectionsIn, subjectsOf } from '../domain/classes.ts';
+import {
+  addClass,
+  addCourse,
+  addSubject,
+  type Class,
+  classesIn,
+  type Part,
+  sectionsIn,
+  subjectsOf,
+} from '../domain/classes.ts';
 import { keepFolders } from '../domain/drive.ts';
 import { followFile } from '../domain/institutes.ts';
 import { classChanged } from '../domain/moves.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
-import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
+/* What classes and courses have in common. */
+
+function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
+  if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
+  keepFolders({ id });
+  rename('class', id, name);
+  followFile(caller.organisation);
+  classChanged(caller, id);
+  return {};
+}
 /** The groups of what is deleted go with it. */
-function remove(caller: Caller, table: 'class' | 'section', id: number, of: number) {
+function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const refusal = removeUnused(table, id);
-  if (!('errorCode' in refusal)) classChanged(caller, of);
+  if (!('errorCode' in refusal)) classChanged(caller, classId);
   return refusal;
 }
+function createSubject(caller: Caller, schoolClass: Class, name: string) {
+  if (isTaken('subject', name, { class: schoolClass.id })) return duplicate;
+  const id = addSubject(caller, schoolClass, name);
+  followFile(caller.organisation);
+  return { id };
+}
+const subjectHandlers = {
+  renameSubject({ organisation }: Caller, { name, subject }: { name: string; subject: Part }) {
+    if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
+    rename('subject', subject.id, name);
+    followFile(organisation);
+    return {};
+  },
+  deleteSubject: (_: Caller, { subject }: { subject: Part }) => removeUnused('subject', subject.id),
+};
 
-const classes: Handlers<typeof classService, Caller, Kinds> = {
+serve(classService, {
   classes: (caller, { list, session }) => ({ classes: classesIn(caller, session, list === 'withEnquiries') }),
 
-  overview: (caller, { id: of }) => ({
-    groups: groupsOfClass(caller, of).map(({ id, name }) => ({
+  overview: (caller, { schoolClass }) => ({
+    groups: groupsOfClass(caller, schoolClass).map(({ id, name }) => ({
       key: opaque('chat group', id),
       name,
       teachers: teachersOf(id).join(', '),
     })),
-    sections: sectionsIn(caller, of),
-    subjects: subjectsOf(of),
+    sections: sectionsIn(caller, schoolClass),
+    subjects: subjectsOf(schoolClass),
   }),
   addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
@@ -46,46 +78,27 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     classChanged(caller, id);
     return { id };
   },
-  renameClass(caller, { name, id: { id, academic_session } }) {
-    if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-    keepFolders({ id });
-    rename('class', id, name);
-    followFile(caller.organisation);
-    classChanged(caller, id);
-    return {};
-  },
-  deleteClass: (caller, { id: { id } }) => remove(caller, 'class', id, id),
+  renameClass: (caller, { name, schoolClass }) => renameClass(caller, schoolClass, name),
+  deleteClass: (caller, { schoolClass: { id } }) => remove(caller, 'class', id, id),
 
-  addSection(caller, { name, id: of }) {
-    if (isTaken('section', name, { branch: caller.branch, class: of.id })) return duplicate;
-    const id = addSection(caller, of, name);
-    classChanged(caller, of.id);
+  addSection(caller, { name, schoolClass }) {
+    if (isTaken('section', name, { branch: caller.branch, class: schoolClass.id })) return duplicate;
+    const id = addSection(caller, schoolClass, name);
+    classChanged(caller, schoolClass.id);
     return { id };
   },
-  renameSection(caller, { name, id: section }) {
+  renameSection(caller, { name, section }) {
     if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
     rename('section', section.id, name);
     classChanged(caller, section.class);
     return {};
   },
-  deleteSection: (caller, { id: section }) => remove(caller, 'section', section.id, section.class),
+  deleteSection: (caller, { section }) => remove(caller, 'section', section.id, section.class),
 
-  subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
-  addSubject(caller, { name, id: of }) {
-    if (isTaken('subject', name, { class: of.id })) return duplicate;
-    const id = addSubject(caller, of, name);
-    followFile(caller.organisation);
-    return { id };
-  },
-  renameSubject({ organisation }, { name, id: subject }) {
-    if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
-    rename('subject', subject.id, name);
-    followFile(organisation);
-    return {};
-  },
-  deleteSubject: (_, { id: { id } }) => removeUnused('subject', id),
-};
-serve(classService, classes);
+  subjects: (_, { schoolClass }) => ({ subjects: subjectsOf(schoolClass) }),
+  addSubject: (caller, { name, schoolClass }) => createSubject(caller, schoolClass, name),
+  ...subjectHandlers,
+});
 
 serve(courseService, {
   courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
@@ -97,14 +110,13 @@ serve(courseService, {
     classChanged(caller, id);
     return { id };
   },
-  renameCourse: classes.renameClass,
-  deleteCourse: classes.deleteClass,
-  subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
-  addSubject: classes.addSubject,
-  renameSubject: classes.renameSubject,
-  deleteSubject: classes.deleteSubject,
+  renameCourse: (caller, { name, course }) => renameClass(caller, course, name),
+  deleteCourse: (caller, { course: { id } }) => remove(caller, 'class', id, id),
+  subjects: (_, { course }) => ({ subjects: subjectsOf(course) }),
+  addSubject: (caller, { name, course }) => createSubject(caller, course, name),
+  ...subjectHandlers,
 });
 
 serve(sectionService, {
-  sections: (caller, { id: of }) => ({ sections: sectionsIn(caller, of) }),
+  sections: (caller, { schoolClass }) => ({ sections: sectionsIn(caller, schoolClass) }),
 });

@@ -119,14 +119,14 @@ test('what a student owes who has left stays in the dues, until it is paid', asy
   const before = await figures();
   await office()
     .service(peopleService)
-    .endStudents({ id: [id], reason: 'Moved away' });
+    .endStudents({ students: [id], reason: 'Moved away' });
   assert.deepEqual(await figures(), { ...before, students: before.students - 1 });
   const key = opaque('member', id);
   await office()
     .service(counterService)
     .addReceipt(await receiptFor(key, '7500'));
   assert.equal((await figures()).owes, false);
-  await office().service(peopleService).takeBackStudent({ id });
+  await office().service(peopleService).takeBackStudent({ student: id });
 });
 
 test('what is owed outlives the academic session, and counts once', async () => {
@@ -140,7 +140,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One goes on, the others stay behind until they are promoted.
   store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
-  await sessions.switchSession({ id: String(id), value: 'open', what: 'active' });
+  await sessions.switchSession({ session: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));

@@ -1,8 +1,8 @@
 /** Login statistics, and reminders to those who don't use the app. */
-import { loginService, periods } from '../../contract/services/logins.ts';
+import { allPlaces, loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
-import { dayBefore, silentIn } from '../domain/logins.ts';
+import { lastSilentDay, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { allPlacesOf, placeOf } from '../domain/places.ts';
@@ -10,7 +10,7 @@ import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-const isPeriod = (text: string) => Object.hasOwn(periods, text);
+const isPeriod = (text: string): text is keyof typeof periods => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
 
 const everybodyCame = refuse('They have all signed in');
@@ -19,8 +19,8 @@ const noMail = refuse('None of them has given a mail address');
 serve(loginService, {
   logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
-    const since = dayBefore(caller, Number(period), session);
-    if (key === '-1') {
+    const since = lastSilentDay(caller, period, session);
+    if (key === allPlaces) {
       return {
         rows: allPlacesOf(caller, session).map(place => ({
           class: place.className,
@@ -44,9 +44,7 @@ serve(loginService, {
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>
-      place
-        ? silentIn(caller, place, dayBefore(caller, Number(period), sessionOf(caller, place.session)), session)
-        : [],
+      place ? silentIn(caller, place, lastSilentDay(caller, period, sessionOf(caller, place.session)), session) : [],
     );
     if (!silent.length) return everybodyCame;
     const people = reachAccounts(silent.map(({ account }) => account));

@@ -33,38 +33,35 @@ import { placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
 
+const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
+  className: place.className,
+  name: place.name ?? '',
+  id: place.id,
+  students: place.students,
+  classId: place.class,
+});
 serve(placeService, {
   places(caller, { list, session }) {
-    const toWire = (place: ReturnType<typeof placesOf>[number]) => ({
-      className: place.className,
-      name: place.name ?? '',
-      id: place.id,
-      students: place.students,
-      classId: place.class,
+    const countWaiting = list === 'used' && session ? waitingIn(caller, session) : undefined;
+    const ofSession = placesOf(caller, session).map(place => {
+      const waiting = countWaiting ? countWaiting(place) : place.students;
+      const promoted = place.students > 0 && waiting === 0;
+      return { ...placeRow(place), waiting, promoted: promoted || null, earlier: null };
     });
-    const waits =
-      list === 'used' && session ? waitingIn(caller, session) : ({ students }: { students: number }) => students;
-    return {
-      places: [
-        ...placesOf(caller, session).map(place => {
-          const waiting = waits(place);
-          const promoted = place.students && !waiting ? true : null;
-          return { ...toWire(place), promoted, waiting, earlier: null };
-        }),
-        ...waitingPlacesOf(caller, session).map(place => ({
-          ...toWire(place),
-          promoted: null,
-          waiting: place.students,
-          earlier: true as const,
-        })),
-      ],
-    };
+    const ofEarlierSessions = waitingPlacesOf(caller, session).map(place => ({
+      ...placeRow(place),
+      waiting: place.students,
+      promoted: null,
+      earlier: true,
+    }));
+    return { places: [...ofSession, ...ofEarlierSessions] };
   },
 });
 
@@ -100,47 +97,45 @@ serve(peopleService, {
     })),
   }),
 
-  changeDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
+  changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
     const entered = trimmed(withPhones(sent));
-    const changed = names.split(',').filter(Boolean);
+    const changed = changedNames.split(',').filter(Boolean);
     if (!isRight(entered, changed)) return invalid;
     // A page that names the same place twice may show an old one: only a change moves the student.
-    const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
+    const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
-    if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
+    if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
     const save = () => {
-      const refusal = change(caller, member, entered, changed, goal);
-      // By name and number the file knows whom it trusts.
-      if (!refusal && member.role !== 'S') followFile(caller.organisation);
+      const refusal = change(caller, member, entered, changed, newPlace);
+      if (refusal) return refusal;
+      // The institute's file names the staff whom it trusts by name and number.
+      if (!isStudent(member)) followFile(caller.organisation);
       // Whoever saves the own number again has heard no answer when it changed, and signs in with it since.
-      const isOwn = member.person === caller.person && changed.includes('phone');
-      return refusal ?? { number: isOwn ? personKey(entered.phone) : undefined };
+      const isOwnNumber = member.person === caller.person && changed.includes('phone');
+      return { number: isOwnNumber ? personKey(entered.phone) : undefined };
     };
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },
 
-  endStudents(caller, { id: students, reason }) {
+  endStudents(caller, { students, reason }) {
     for (const student of students) terminate(caller, student, reason);
     return {};
   },
 
-  takeBackStudent: (caller, { id: student }) => takeBack(caller, student) ?? {},
+  takeBackStudent: (caller, { student }) => takeBack(caller, student) ?? {},
 
   nextAdmissionId: (caller, { year }) => ({ id: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
-    const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!fits || !isRight(entered) || !isBirth(sent.birth)) return invalid;
+    const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
+    if (!isOfSession || !isRight(entered) || !isBirth(sent.birth)) return invalid;
     const student = admit(caller, place, entered, fee);
     return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },
 
   staff: caller => ({
-    staff: staffOf(caller).map(({ active, ...member }) => ({
-      ...member,
-      ended: !active,
-    })),
+    staff: staffOf(caller).map(({ active, ...member }) => ({ ...member, ended: !active })),
   }),
 
   addColleague(caller, sent) {
@@ -152,7 +147,7 @@ serve(peopleService, {
     return { id };
   },
 
-  endMember(caller, { id: member, ends }) {
+  endMember(caller, { member, ends }) {
     // Somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
     if (!ends) return takeBack(caller, member) ?? {};
@@ -160,36 +155,36 @@ serve(peopleService, {
     return {};
   },
 
-  changeRights(caller, { id: member, access, before }) {
-    if (member.role === 'S' || !isAccess(access)) return invalid;
+  changeRights(caller, { member, access, before }) {
+    if (isStudent(member) || !isAccess(access)) return invalid;
     return grant(caller, member, access, before) ? {} : notAllowed;
   },
 
-  details: (_, { id: member }) => ({
+  details: (_, { member }) => ({
     documents: documentsOf(member),
     enrolments: enrolmentsOf(member),
     rights: accessOf(member),
   }),
 
-  addDocument(caller, { file, name, type, id: member }) {
+  addDocument(caller, { file, name, type, member }) {
     addDocument(caller, member, file, name || file.name, type);
     return {};
   },
-  changeDocument(_, { file: document, type }) {
+  changeDocument(_, { document, type }) {
     setDocumentType(document, type);
     return {};
   },
-  deleteDocument(caller, { file: document }) {
+  deleteDocument(caller, { document }) {
     removeDocument(caller, document);
     return {};
   },
-  changePhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),
+  changePhoto: (_, { file, person }) => (setPhoto(person, file) ? {} : invalid),
 
   profile(caller) {
     const { registration: number, ...profile } = profileOf({ id: caller.account });
     const { phone, other } = profile;
-    const unproved = other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
-    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved || null }] };
+    const canProveOther = !!other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
+    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: canProveOther || null }] };
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });

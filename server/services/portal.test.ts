@@ -84,7 +84,16 @@ test('a password ends when the office gives its account another number', async (
   const right = { user, password: 'NotMyChild1' };
   await stranger.enter(stranger.signIn.signIn(right));
   const office = actAs('9000000001').service(peopleService);
-  const record = { first: 'Maya', last: 'Joshi', mail: '', mother: '', father: '', address: '', role: 'S', id: user };
+  const record = {
+    first: 'Maya',
+    last: 'Joshi',
+    mail: '',
+    mother: '',
+    father: '',
+    address: '',
+    role: 'S',
+    member: user,
+  };
   await office.changeDetails({ ...record, phones: '9111100061', changed: 'phone' });
   await assert.rejects(stranger.portal.accounts());
   await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.wrong));
@@ -164,11 +173,11 @@ test('whoever looks after the branches writes their addresses, and staff read th
   assert.equal((await postcodes.place({ postcode: '560001' })).city, 'Bangalore');
   assert.equal((await postcodes.place({ postcode: '999999' })).city, '');
   // Of a branch without any address one field is enough to begin with.
-  await asha!.changeAddress({ ...branch, code: '', changed: 'phone' });
+  await asha!.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
   assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);
-  await asha!.changeAddress(branch);
+  await asha!.changeAddress({ ...branch, branch: branch.id });
   // Somebody else had opened it before that.
-  await asha!.changeAddress({ ...branch, code: 'LS', phone: '', changed: 'code' });
+  await asha!.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha!.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, code: 'LS' });
   assert.deepEqual(
@@ -176,19 +185,19 @@ test('whoever looks after the branches writes their addresses, and staff read th
     ['Main'],
   );
   // Who works in a branch that is switched off still has it; the others' lists end without it.
-  await actAs('9000000001').service(branchService).switchBranch({ id: '2', active: false });
+  await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: false });
   assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha!.addresses()).branches.length, 1);
-  await actAs('9000000001').service(branchService).switchBranch({ id: '2', active: true });
-  await assert.rejects(ravi!.changeAddress(branch), refusal(1001));
+  await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: true });
+  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(1001));
   await assert.rejects(ravi!.addresses(), refusal(1001));
   // A new branch comes with its address, and has a name of its own.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // Who runs the branch in which it was added can open it, and nobody else.
   assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, 'A');
   assert.equal(accountsOf('9000000012').length, 1);
-  await assert.rejects(asha!.changeAddress({ ...branch, id: String(id), changed: 'name' }), refusal(6001));
-  assert.equal((await asha!.address({ id: String(id) })).branches[0]!.city, 'Bengaluru');
+  await assert.rejects(asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }), refusal(6001));
+  assert.equal((await asha!.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
 });
 
 test('nobody learns from an answer, or from how long it takes, which user ids there are', async () => {

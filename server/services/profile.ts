@@ -1,7 +1,7 @@
 /** Finding people, and the profile of a student. */
 import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
-import { profileService } from '../../contract/services/people.ts';
+import { profileService, sessionIdIn, sessionText } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf } from '../domain/chat.ts';
 import { membersOf } from '../domain/chat-members.ts';
@@ -24,13 +24,12 @@ import { serve } from '../remoting.ts';
 /** The opaque id of somebody, as profiles are asked for. */
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
-const text = (id: number | null) => (id === null ? null : String(id));
-const knownToWire = (one: Known) => ({
-  name: one.name,
-  id: String(one.id),
-  key: keyOf(one),
-  place: text(one.section),
-  classId: text(one.class),
+const personRow = (person: Known) => ({
+  name: person.name,
+  id: person.id,
+  key: keyOf(person),
+  place: person.section,
+  classId: person.class,
 });
 
 /** The academic session that a page works in, or the one that runs. */
@@ -38,40 +37,40 @@ const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessi
 
 serve(profileService, {
   search(caller, { text: typed, session: sent }) {
-    const session = sessionOr(caller, sent.split('@')[0]!);
+    const session = sessionOr(caller, sessionIdIn(sent));
     const found = typed.trim() ? find(caller, typed.trim(), session) : [];
     return {
       people: found.map(one => ({
-        ...knownToWire(one),
+        ...personRow(one),
         role: one.role,
         className: one.className,
         placeName: one.sectionName,
         phones: phonesOf(one),
       })),
-      session: session ? [session.id, session.starts, session.ends].join('@') : '',
+      session: session ? sessionText(session) : '',
     };
   },
 
-  student(caller, { key: student, session: sent }) {
-    const session = sessionOr(caller, sent);
+  student(caller, { student, session: sessionId }) {
+    const session = sessionOr(caller, sessionId);
     const profile = profileOf(student);
     return {
       students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
-      relatives: siblingsOf(caller, student, session).map(knownToWire),
+      relatives: siblingsOf(caller, student, session).map(personRow),
       attendance: attendanceOf(student, session),
       promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,
     };
   },
 
-  remarks: (_, { key: student }) => ({
+  remarks: (_, { student }) => ({
     remarks: remarksOn(student).map(({ time, ...remark }) => ({ ...remark, time: wireTime(time) })),
   }),
-  addRemark(caller, { key: student, text }) {
+  addRemark(caller, { student, text }) {
     remark(caller, student, text);
     return {};
   },
 
-  addressee(caller, { key: student, place }) {
+  addressee(caller, { student, place }) {
     const group = classGroupOf(caller, place);
     if (!group) return { errorCode: activityCodes.noGroup };
     const id = String(student.id);

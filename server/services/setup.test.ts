@@ -36,8 +36,8 @@ test('an empty school works in its first session, and copies it for the next', a
   const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' };
   await sessions.addSession(first);
   const { id: one } = await classes.addClass({ name: 'One', level: 2 });
-  await classes.addSection({ name: 'A', id: one });
-  await classes.addSubject({ name: 'English', id: one });
+  await classes.addSection({ name: 'A', schoolClass: one });
+  await classes.addSubject({ name: 'English', schoolClass: one });
   await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(activityCodes.duplicate));
 
   const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
@@ -56,13 +56,13 @@ test('an empty school works in its first session, and copies it for the next', a
   const [copied] = (await later.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(one));
-  assert.equal((await sections.sections({ id: copied?.id })).sections[0]?.name, 'A');
-  assert.equal((await classes.subjects({ id: copied?.id })).subjects[0]?.name, 'English');
+  assert.equal((await sections.sections({ schoolClass: copied?.id })).sections[0]?.name, 'A');
+  assert.equal((await classes.subjects({ schoolClass: copied?.id })).subjects[0]?.name, 'English');
   const running = async () =>
     (await ella.service(schoolHome).home({ day: '', session: 'null@@' })).sessions.find(({ current }) => current)?.name;
   assert.equal(await running(), 'First');
   // Switched off by a tap, it is still the one that people are in.
-  await sessions.switchSession({ id, value: 'closed', what: 'active' });
+  await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
   assert.equal(await running(), 'First');
 });
 
@@ -136,33 +136,33 @@ test('a head branch whose students are all in others has nothing to set up, unti
     .service(sessionService)
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
   const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
-  await ella.service(classService).addSection({ name: 'A', id });
+  await ella.service(classService).addSection({ name: 'A', schoolClass: id });
   assert.equal(await isOffice(), false);
 });
 
 test('what is in use stays, in whatever table it is used', async () => {
   const classes = asha().service(classService);
   const { account } = meera();
-  await assert.rejects(classes.deleteClass({ id: account.class }), refused(activityCodes.inUse));
-  await assert.rejects(classes.deleteSection({ id: account.section }), refused(activityCodes.inUse));
+  await assert.rejects(classes.deleteClass({ schoolClass: account.class }), refused(activityCodes.inUse));
+  await assert.rejects(classes.deleteSection({ section: account.section }), refused(activityCodes.inUse));
   const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
-  const { id: subject } = await classes.addSubject({ name: 'Motors', id });
+  const { id: subject } = await classes.addSubject({ name: 'Motors', schoolClass: id });
   // What it would learn is no use of it.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
   store.addWithoutId('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
-  const { groups, subjects } = await classes.overview({ id });
+  const { groups, subjects } = await classes.overview({ schoolClass: id });
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
   const talk = store.insert(
     "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",
     group,
     asha().account.id,
   );
-  await assert.rejects(classes.deleteClass({ id }), refused(activityCodes.inUse));
+  await assert.rejects(classes.deleteClass({ schoolClass: id }), refused(activityCodes.inUse));
   store.run('delete from chat_message where id = ?', talk);
-  await classes.deleteClass({ id });
+  await classes.deleteClass({ schoolClass: id });
   // A colleague's list still shows it.
-  await assert.rejects(classes.deleteSubject({ id: subject }), {
+  await assert.rejects(classes.deleteSubject({ subject }), {
     ...refused(commonCodes.notAllowed),
     message: /not there any more/,
   });
@@ -179,7 +179,7 @@ test('nobody loses the class by a tap on the running session', async () => {
      from enrolment e join academic_session y on y.id = e.academic_session where y.id = ?`,
     id,
   );
-  await sessions.switchSession({ id, value: 'closed', what: 'active' });
+  await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
   assert.equal(meera().account.section, section);
 });
 
@@ -187,7 +187,7 @@ test('attendance stays with its days when a session begins on another day', asyn
   const sessions = asha().service(sessionService);
   const day = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.starts)!;
-  await sessions.changeSession({ id, name, starts: day.starts!.replace('-01', '-11'), ends });
+  await sessions.changeSession({ session: id, name, starts: day.starts!.replace('-01', '-11'), ends });
   const moved = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   assert.equal(moved.days.slice(0, 100), day.days.padEnd(366, 'X').slice(10, 110));
 });
@@ -351,13 +351,18 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
 
   const sessions = asha().service(sessionService);
   const before = (await sessions.sessions()).sessions[0]!;
-  await sessions.changeSession({ ...before, name: 'Renamed', changed: 'name' });
-  await sessions.changeSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
+  await sessions.changeSession({ ...before, session: before.id, name: 'Renamed', changed: 'name' });
+  await sessions.changeSession({
+    ...before,
+    session: before.id,
+    ends: before.ends.replace(/-\d\d$/, '-20'),
+    changed: 'ends',
+  });
   const after = (await sessions.sessions()).sessions[0]!;
   assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
   // Both saw it shown to all.
-  await sessions.switchSession({ id: before.id, value: 'students', what: 'shown', changed: 'staff' });
-  await sessions.switchSession({ id: before.id, value: 'staff', what: 'shown', changed: 'students' });
+  await sessions.switchSession({ session: before.id, value: 'students', what: 'shown', changed: 'staff' });
+  await sessions.switchSession({ session: before.id, value: 'staff', what: 'shown', changed: 'students' });
   assert.equal((await sessions.sessions()).sessions[0]!.shown, 'nobody');
 
   const drive = asha().service(driveService);
@@ -423,7 +428,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
   await assert.rejects(promote(from, target), refused(commonCodes.notValid));
   for (const _ of [1, 2]) await promote(to, target);
   // Fees are received where students are today.
-  const profile = { key: opaque('member', meera().account.id), role: 'S', place: '' };
+  const profile = { student: opaque('member', meera().account.id), role: 'S', place: '' };
   const isOver = async (session: string) =>
     (
       await asha()

@@ -16,7 +16,7 @@ const branches = createNames<Branch>({
     const saved = await ask(server.addBranch({ name }, line), { done: texts.added });
     return saved && { id: String(saved.id), name, active: true };
   },
-  rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { done: texts.updated }),
+  rename: ({ id }, name) => ask(server.renameBranch({ name, branch: id }), { done: texts.updated }),
   switches: [
     {
       label: ({ active }) => (active ? 'Active' : 'Inactive'),
@@ -24,7 +24,9 @@ const branches = createNames<Branch>({
       async flip({ id, name, active }) {
         if (!(await askSure(`${active ? 'Deactivate' : 'Activate'}: ${name}`))) return undefined;
         return (
-          (await ask(server.switchBranch({ id, active: !active }), { done: texts.updated })) && { active: !active }
+          (await ask(server.switchBranch({ branch: id, active: !active }), { done: texts.updated })) && {
+            active: !active,
+          }
         );
       },
     },

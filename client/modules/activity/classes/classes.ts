@@ -14,23 +14,23 @@ import { chooseClass, readClasses, words } from './choosing.ts';
 const school = serviceOf(classService);
 const coaching = serviceOf(courseService);
 const sections = serviceOf(sectionService);
-/** What both can do, by the names that each has for it. */
+/** What can be done with the classes of a school and with the courses of a coaching institute alike. */
 const server = isSchool
   ? {
       add: (name: string, line: Written, level: string) => school.addClass({ name, level: Number(level) }, line),
-      rename: school.renameClass,
-      remove: school.deleteClass,
-      subjects: async (id: string) => (await school.subjects({ id })).subjects,
-      addSubject: school.addSubject,
+      rename: (id: string, name: string) => school.renameClass({ schoolClass: id, name }),
+      remove: (id: string) => school.deleteClass({ schoolClass: id }),
+      subjects: async (id: string) => (await school.subjects({ schoolClass: id })).subjects,
+      addSubject: (id: string, name: string, line: Written) => school.addSubject({ schoolClass: id, name }, line),
       renameSubject: school.renameSubject,
       removeSubject: school.deleteSubject,
     }
   : {
       add: (name: string, line: Written) => coaching.addCourse({ key: '', name }, line),
-      rename: coaching.renameCourse,
-      remove: coaching.deleteCourse,
-      subjects: async (id: string) => (await coaching.subjects({ id })).subjects,
-      addSubject: coaching.addSubject,
+      rename: (id: string, name: string) => coaching.renameCourse({ course: id, name }),
+      remove: (id: string) => coaching.deleteCourse({ course: id }),
+      subjects: async (id: string) => (await coaching.subjects({ course: id })).subjects,
+      addSubject: (id: string, name: string, line: Written) => coaching.addSubject({ course: id, name }, line),
       renameSubject: coaching.renameSubject,
       removeSubject: coaching.deleteSubject,
     };
@@ -46,7 +46,8 @@ async function added(name: string, call: Promise<{ id: number }>): Promise<Named
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
 const removed = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
 
-const openClass = async (of: Named) => (await import('./open-class.ts')).openClass(of, { openSections, openSubjects });
+const openClass = async (schoolClass: Named) =>
+  (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
 const classes = createNames<Named>({
   what: words.one,
   extra: isSchool
@@ -62,15 +63,15 @@ const classes = createNames<Named>({
       ]
     : [],
   add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
-  rename: ({ id }, name) => renamed(server.rename({ name, id })),
-  remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
+  rename: ({ id }, name) => renamed(server.rename(id, name)),
+  remove: ({ id }) => removed(server.remove(id), isSchool ? texts.deleted : ''),
   open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
   if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
 }
 
-const sectionsOf = (of: Named) =>
+const sectionsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Section',
     owner: of.id,
@@ -78,7 +79,7 @@ const sectionsOf = (of: Named) =>
     rename: ({ id }, name) => renamed(school.renameSection({ name, id })),
     remove: ({ id }) => removed(school.deleteSection({ id })),
   });
-const subjectsOf = (of: Named) =>
+const subjectsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Subject',
     owner: of.id,
@@ -87,28 +88,35 @@ const subjectsOf = (of: Named) =>
     remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
   });
 async function open(
-  of: Named,
+  schoolClass: Named,
   what: string,
   names: ReturnType<typeof sectionsOf>,
   read: () => Promise<Named[] | undefined>,
 ) {
   if (!(await names.load(read))) return;
-  if (isSchool) go({ title: of.name, purpose: what, full: true, view: names.view });
-  else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
+  if (isSchool) go({ title: schoolClass.name, purpose: what, full: true, view: names.view });
+  else
+    go({
+      title: 'Add Subjects',
+      full: true,
+      view: () => html`<h2 class="section">${schoolClass.name}</h2>${names.view()}`,
+    });
 }
-export const openSections = (of: Named) =>
+export const openSections = (schoolClass: Named) =>
   open(
-    of,
+    schoolClass,
     'Sections',
-    sectionsOf(of),
-    async () => (await ask(sections.sections({ id: of.id }), { cover: true }))?.sections,
+    sectionsOf(schoolClass),
+    async () => (await ask(sections.sections({ schoolClass: schoolClass.id }), { cover: true }))?.sections,
   );
-export function openSubjects(of: Named) {
-  return open(of, 'Subjects', subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
+export function openSubjects(schoolClass: Named) {
+  return open(schoolClass, 'Subjects', subjectsOf(schoolClass), () =>
+    ask(server.subjects(schoolClass.id), { cover: true }),
+  );
 }
 
 /** First the class, then what it has. */
-const choose = (what: string, next: (of: Named) => unknown) =>
+const choose = (what: string, next: (schoolClass: Named) => unknown) =>
   chooseClass({ title: words.one, purpose: `Choose a ${words.one.toLowerCase()} for its ${what}` }, next);
 export const showSections = () => choose('sections', openSections);
 export const showSubjects = () => choose('subjects', openSubjects);

@@ -10,28 +10,28 @@ import { go } from '../../../kit/screens.ts';
 import type { Named } from './classes.ts';
 
 const server = serviceOf(classService);
-const read = (id: string) => ask(server.overview({ id }), { cover: true });
+const read = (id: string) => ask(server.overview({ schoolClass: id }), { cover: true });
 type Overview = NonNullable<Awaited<ReturnType<typeof read>>>;
 
 async function teachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
 }
-/** The lists that it leads to. */
-type Lists = Record<'openSections' | 'openSubjects', (of: Named) => unknown>;
+/** What a tap on "Sections" and on "Subjects" opens. */
+type Lists = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
 
-function view(of: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Lists) {
+function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Lists) {
   const names = (all: readonly Named[], none: string) => all.map(({ name }) => name).join(', ') || none;
   return html`<ul class="list" aria-label="Set up">
       ${recordRow({
         title: 'Sections',
         note: names(sections, 'None: the class is taught as one'),
-        open: () => openSections(of),
+        open: () => openSections(schoolClass),
       })}
       ${recordRow({
         title: 'Subjects',
         note: names(subjects, 'None yet: homework and marks need them'),
-        open: () => openSubjects(of),
+        open: () => openSubjects(schoolClass),
       })}</ul>
     <h2 class="section">Teachers</h2>
     <ul class="list" aria-label="Teachers">${groups.map(group =>
@@ -43,13 +43,13 @@ function view(of: Named, { groups, sections, subjects }: Overview, { openSection
     )}</ul>`;
 }
 
-export async function openClass(of: Named, lists: Lists) {
-  const overview = await read(of.id);
+export async function openClass(schoolClass: Named, lists: Lists) {
+  const overview = await read(schoolClass.id);
   if (!overview) return;
   const state = store({ overview });
-  async function again() {
-    const newer = await read(of.id);
+  async function refresh() {
+    const newer = await read(schoolClass.id);
     if (newer) state.overview = newer;
   }
-  go({ title: of.name, refresh: again, view: () => view(of, state.overview, lists) });
+  go({ title: schoolClass.name, refresh, view: () => view(schoolClass, state.overview, lists) });
 }

@@ -48,7 +48,7 @@ export function accessOf(owner: string, access: string | null): Part {
     }
     const kept = marked.filter(token => !sent.has(token));
     const taken = [...sent].filter(token => !marked.includes(token));
-    const call = server.changeRights({ id: owner, access, before: accessText([...kept, ...taken]) });
+    const call = server.changeRights({ member: owner, access, before: accessText([...kept, ...taken]) });
     if (await ask(call, { done: texts.updated })) state.saved = access;
     if (!isInDoubt()) sent.clear();
   }

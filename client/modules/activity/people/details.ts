@@ -87,7 +87,7 @@ export async function saveDetails(
   }
   const call = (code?: string) =>
     server.changeDetails({
-      id,
+      member: id,
       role: moves ? 'S' : 'E',
       first,
       last,

@@ -1,6 +1,11 @@
 /** Somebody's documents, each with its type. */
 import { html } from 'lit-html';
-import { documentTypes, type PersonDocument, peopleService } from '../../../../contract/services/people.ts';
+import {
+  type DocumentType,
+  documentTypeNames,
+  type PersonDocument,
+  peopleService,
+} from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
@@ -9,13 +14,14 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { select } from '../../../kit/select.ts';
+import { labelled, select } from '../../../kit/select.ts';
 import { uploadButtons } from '../../../kit/upload.ts';
 import type { Part } from './member.ts';
 
 const server = serviceOf(peopleService);
 
 type Document = PersonDocument & { id: string };
+const documentTypes = labelled(documentTypeNames);
 
 /** Asked for with a new one. */
 const kind = createForm([
@@ -33,13 +39,13 @@ export function documentsOf(owner: string, module: string, found: readonly Perso
   const documents = createRecords<Document>();
   documents.fill(found.map(one => ({ ...one, id: one.file })));
 
-  const setType = (document: Document, type: string) =>
+  const setType = (document: Document, type: DocumentType | '') =>
     type
-      ? documents.save(document, { type }, server.changeDocument({ file: document.file, type }))
+      ? documents.save(document, { type }, server.changeDocument({ document: document.file, type }))
       : say('Please select valid type');
   async function remove(document: Document) {
     if (!(await askSure(`Delete: ${document.name}`, true))) return;
-    if (await ask(server.deleteDocument({ file: document.file }))) documents.remove(document);
+    if (await ask(server.deleteDocument({ document: document.file }))) documents.remove(document);
   }
   const documentRow = (document: Document) => html`
     <li class="document">
@@ -48,7 +54,7 @@ export function documentsOf(owner: string, module: string, found: readonly Perso
         label: `Type of ${document.name}`,
         options: documentTypes,
         chosen: document.type,
-        choose: type => setType(document, type),
+        choose: type => setType(document, type as DocumentType | ''),
         empty: 'Select',
       })}
       <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
@@ -60,8 +66,8 @@ export function documentsOf(owner: string, module: string, found: readonly Perso
         module,
         form: kind,
         async save({ id: file, name }, upload) {
-          const { type } = kind.values;
-          const call = server.addDocument({ file, name, type, id: owner }, upload);
+          const type = kind.values.type as DocumentType;
+          const call = server.addDocument({ file, name, type, member: owner }, upload);
           const saved = await ask(call, { done: texts.updated });
           if (saved) documents.add({ id: file, file, name, type });
           return saved;

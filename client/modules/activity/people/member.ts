@@ -26,7 +26,7 @@ export const portrait = ({ id, name, photo }: Pictured, module: string, changed:
     ${uploadButtons('photo', {
       module,
       async save(file) {
-        const saved = await ask(server.changePhoto({ file: file.id, id }), { done: texts.updated });
+        const saved = await ask(server.changePhoto({ file: file.id, person: id }), { done: texts.updated });
         if (saved) changed(file.id);
         if (saved && id === account.member) tell('updProfilePic');
         return saved;

@@ -14,7 +14,8 @@ const server = serviceOf(profileService);
 
 export async function showRemarks({ key, name }: { key: string; name: string }) {
   const remarks = createReading<readonly Remark[]>();
-  if (!(await remarks.open(async () => (await ask(server.remarks({ key }), { cover: true }))?.remarks))) return;
+  if (!(await remarks.open(async () => (await ask(server.remarks({ student: key }), { cover: true }))?.remarks)))
+    return;
   const form = createForm([
     { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
   ]);
@@ -24,7 +25,7 @@ export async function showRemarks({ key, name }: { key: string; name: string }) 
       title: 'Remarks',
       purpose: name,
       form,
-      save: ({ text }) => ask(server.addRemark({ key, text }, form), { done: texts.saved }),
+      save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { done: texts.saved }),
       more: () =>
         notes(
           'Previous Remarks',

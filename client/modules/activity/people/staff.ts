@@ -58,7 +58,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
     // Details and rights that were changed and not saved would be gone.
     if (!(await screen.mayLeave!())) return;
-    if (!(await ask(server.endMember({ id, ends, role: 'E' }), { done: texts.updated }))) return;
+    if (!(await ask(server.endMember({ member: id, ends, role: 'E' }), { done: texts.updated }))) return;
     // Who comes into a list stands at its end.
     staff.remove(before);
     staff.add({ ...before, ended: ends });
@@ -94,7 +94,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
   return screen;
 }
 async function openColleague(colleague: Colleague) {
-  const known = await ask(server.details({ role: 'E', id: colleague.id }), { cover: true });
+  const known = await ask(server.details({ role: 'E', member: colleague.id }), { cover: true });
   if (!known) return;
   staff.open(colleague);
   go(colleagueScreen(colleague, known), colleague.id);

@@ -18,7 +18,7 @@ export interface Student {
 
 export async function readStudent(student: Student) {
   const { key, place } = student;
-  const call = server.student({ key, place, role: 'S', session: institute.session?.id });
+  const call = server.student({ student: key, place, role: 'S', session: institute.session?.id });
   const known = await ask(call, { cover: true });
   return known && { ...known, student };
 }

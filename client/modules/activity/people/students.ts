@@ -97,14 +97,14 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     closes: true,
     async save({ reason }) {
       if (!(await askSure(`Terminate: ${current().name}`, true))) return false;
-      const call = server.endStudents({ id: [id], reason });
+      const call = server.endStudents({ students: [id], reason });
       return students.save(student, { ended: true }, call, 'Terminated Successfully');
     },
   });
   async function takeBack() {
     const { name, place } = current();
     if (!(await askSure(`Revert termination: ${name}`))) return;
-    const call = server.takeBackStudent({ id, place });
+    const call = server.takeBackStudent({ student: id, place });
     await students.save(student, { ended: null }, call, 'Termination Reverted Successfully');
   }
 
@@ -142,7 +142,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
   });
 }
 async function openStudent(student: Student) {
-  const known = await ask(server.details({ role: 'S', id: student.id }), { cover: true });
+  const known = await ask(server.details({ role: 'S', member: student.id }), { cover: true });
   if (!known) return;
   students.open(student);
   go(studentScreen(student, known), student.id);

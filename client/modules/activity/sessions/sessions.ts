@@ -65,7 +65,7 @@ function edit(session?: Session) {
       closes: !!session,
       async save({ name, starts, ends, copy }) {
         const saved = session
-          ? await ask(server.changeSession({ id: session.id, name, starts, ends, changed: form.changed() }), {
+          ? await ask(server.changeSession({ session: session.id, name, starts, ends, changed: form.changed() }), {
               done: texts.updated,
             })
           : await ask(server.addSession({ name, starts, ends, copy }, form), {
@@ -82,7 +82,7 @@ function edit(session?: Session) {
 
 const switchActive = async (session: Session) => {
   const active = !session.active;
-  const call = server.switchSession({ id: session.id, value: active ? 'open' : 'closed', what: 'active' });
+  const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
 /** Who sees it once one of both sees it, or does no more. */
@@ -94,7 +94,7 @@ const shownTo = (who: keyof typeof switched) => ({
   isOn: ({ shown }: Session) => shown === 'all' || shown === who,
   flip(session: Session) {
     const shown = switched[who][session.shown];
-    const call = server.switchSession({ id: session.id, value: shown, what: 'shown', changed: who });
+    const call = server.switchSession({ session: session.id, value: shown, what: 'shown', changed: who });
     return sessions.save(session, { shown }, call);
   },
 });
