@@ -74,18 +74,18 @@ export async function showClasses() {
 const sectionsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Section',
-    owner: of.id,
-    add: (name, line) => added(name, school.addSection({ name, id: of.id }, line)),
-    rename: ({ id }, name) => renamed(school.renameSection({ name, id })),
-    remove: ({ id }) => removed(school.deleteSection({ id })),
+    owner: schoolClass.id,
+    add: (name, line) => added(name, school.addSection({ name, schoolClass: schoolClass.id }, line)),
+    rename: ({ id }, name) => renamed(school.renameSection({ name, section: id })),
+    remove: ({ id }) => removed(school.deleteSection({ section: id })),
   });
 const subjectsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Subject',
-    owner: of.id,
-    add: (name, line) => added(name, server.addSubject({ name, id: of.id }, line)),
-    rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
-    remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
+    owner: schoolClass.id,
+    add: (name, line) => added(name, server.addSubject(schoolClass.id, name, line)),
+    rename: ({ id }, name) => renamed(server.renameSubject({ name, subject: id })),
+    remove: ({ id }) => removed(server.removeSubject({ subject: id }), isSchool ? texts.deleted : texts.updated),
   });
 async function open(
   schoolClass: Named,
