@@ -185,7 +185,15 @@ export const addExam = ({ account, branch }: Pick<Caller, 'account' | 'branch'>,
 export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instructions, practice }: ExamFields) =>
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** An exam that was published once can't be deleted any more. */
-export const publish = ({ id }: Exam) => store.change('exam', id, { state: stateLetters.published, locked: 1 });
+export function publish({ id }: Exam) {
+  store.isAdding('published_exam', id);
+  store.change('exam', id, { state: stateLetters.published, locked: 1 });
+}
+/** Until it is a draft again. */
+export function isStillPublished(id: string) {
+  const exam = store.one<Exam>('select state from exam where id = ?', id);
+  return !!exam && isPublished(exam);
+}
 export const makeDraft = ({ id }: Exam) => store.change('exam', id, { state: stateLetters.draft });
 export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
   store.change('exam', id, { rechecks: Number(isAllowed) });

@@ -8,6 +8,7 @@ import { signedPaise } from '../../contract/money.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
+import { examService } from '../../contract/services/exams.ts';
 import { counterService, signedDue } from '../../contract/services/fees.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -100,6 +101,8 @@ test('what a colleague took back since its reply was lost is added anew, and not
     person: (await asha.service(chatService).colleagues({ group, branch: '', type: '' })).colleagues[0]!.key,
   };
   const newest = (table: string) => store.one<{ id: number }>(`select max(id) id from ${table}`)!.id;
+  const exam = opaque('exam', newest("exam where state = 'P'"));
+  await asha.service(examService).publishExam({ exam, published: false });
 
   const cases: { rows: string; add(who: Acting): Promise<unknown>; takeBack(who: Acting): Promise<unknown> }[] = [
     {
@@ -126,6 +129,11 @@ test('what a colleague took back since its reply was lost is added anew, and not
       add: who => who.service(chatService).addMember(member),
       takeBack: who =>
         who.service(chatService).removeMember({ membership: opaque('chat member', newest('chat_member')) }),
+    },
+    {
+      rows: "exam where state = 'P'",
+      add: who => who.service(examService).announceExam({ exam, publishes: true, text: 'Bring a map.' }),
+      takeBack: who => who.service(examService).publishExam({ exam, published: false }),
     },
     {
       rows: "website_part where section = 'album' and texts <> '{}'",

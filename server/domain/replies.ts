@@ -10,6 +10,7 @@ import type { Effect, Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { hour, minute, now } from './clock.ts';
+import { isStillPublished } from './exams.ts';
 import { refuse } from './refusals.ts';
 
 /** A form may hold its entry until the evening. */
@@ -52,6 +53,7 @@ function addedByCall() {
 const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 function isThere(record: string) {
   const [table, ...key] = record.split(' ');
+  if (table === 'published_exam') return isStillPublished(key[0]!);
   const named = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
   const row = store.one<Record<string, unknown>>(`select * from ${table} where ${named}`, ...key);
   return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(mark => row[mark]);
