@@ -1,7 +1,7 @@
 /** One post for several pages of the community, and what stands on them together. */
 import '../modules/community/community.css';
 import { html } from 'lit-html';
-import { batch } from '../../contract/services/community.ts';
+import { postsAtOnce } from '../../contract/services/community.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { serviceOf } from '../frame/server.ts';
 import { ask } from '../kit/ask.ts';
@@ -17,10 +17,10 @@ import {
   state as community,
   createFeed,
   keepPosts,
+  nextNumber,
   onScroll,
   type Page,
   postsOf,
-  turn,
 } from '../modules/community/records.ts';
 import { isListed, mayWriteOn } from '../modules/community/rights.ts';
 import { moduleTexts } from '../modules/community/texts.ts';
@@ -35,10 +35,10 @@ const withChosen = (run: (...pages: Page[]) => unknown) => () =>
 
 async function read(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);
-  const asked = turn();
+  const asked = nextNumber();
   const reply = await ask(server.postsOfPages({ pages: keys, flags: keys.map(() => 'I') }), { cover: true });
   if (!reply) return;
-  const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < batch });
+  const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < postsAtOnce });
   addTo(feed, keepPosts(reply.posts, asked));
   go({
     title: pages.map(({ name }) => name).join(', '),

@@ -1,7 +1,12 @@
 /** What one person posted in the community: their photos, recordings and files, and the posts themselves. */
 import '../modules/community/community.css';
 import { html } from 'lit-html';
-import { type PostedFile, stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
+import {
+  filesInStrip,
+  type PostedFile,
+  timelinePostsAtOnce,
+  timelineService,
+} from '../../contract/services/timelines.ts';
 import { serviceOf } from '../frame/server.ts';
 import { ask } from '../kit/ask.ts';
 import { showAttachments } from '../kit/attachments.ts';
@@ -15,7 +20,7 @@ import { createTables } from '../modules/community/cache.ts';
 import { refreshFeed } from '../modules/community/home.ts';
 import { openPage } from '../modules/community/page.ts';
 import { postList } from '../modules/community/post.ts';
-import { addTo, createFeed, keepPosts, onScroll, posts, postsOf, turn } from '../modules/community/records.ts';
+import { addTo, createFeed, keepPosts, nextNumber, onScroll, posts, postsOf } from '../modules/community/records.ts';
 
 const server = serviceOf(timelineService);
 
@@ -66,12 +71,15 @@ const friends = () => html`
   ${state.friends.length > most ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
 
 async function openTimeline(person: Person) {
-  const asked = turn();
+  const asked = nextNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
   if (!reply) return;
   // They stand in their posts too, and those alone are fetched once they are in view.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
-  const feed = Object.assign(createFeed(person.key), { personal: true, ended: reply.posts.length < timelineBatch });
+  const feed = Object.assign(createFeed(person.key), {
+    personal: true,
+    ended: reply.posts.length < timelinePostsAtOnce,
+  });
   addTo(feed, keepPosts(reply.posts, asked));
   go({
     title: person.name,
@@ -81,7 +89,7 @@ async function openTimeline(person: Person) {
         strip => html`<h2 class="section">${strips[strip].title}</h2>
           <div class="card">${filesView(reply[strip])}</div>
           ${
-            reply[strip]?.length === stripSize
+            reply[strip]?.length === filesInStrip
               ? html`<button class="quiet" @click=${() => openFiles(person, strips[strip])}>${strips[strip].more}</button>`
               : ''
           }`,

@@ -4,7 +4,7 @@ import type { OrgType } from '../records.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** How many posts come at a time; fewer end a list. */
-export const batch = 15;
+export const postsAtOnce = 15;
 /** Letters of a comment: all those of a post are read at once. */
 export const longestComment = 5000;
 /** Text, link and picture of a post that shares a video stand in its text, joined by this. */
@@ -19,7 +19,7 @@ export type PageReach = Choice<typeof reach>;
 /** Some servers name the main page of an institute by a letter of its own, which ours never sends. */
 export const pageKind = `${reach}|main-X` as const;
 /** They also send these letters, for pages that serve other parts of the system and stand in no list. */
-export const hiddenPages: readonly string[] = ['S', 'B', 'E', 'D'];
+export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
 /** `audience` and `owner` are ids of the branch or the institute; `toOwnerType` writes the last column. */
 const pages =
   `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
@@ -29,9 +29,9 @@ export const isMainPage = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerTy
 export const typeOfOwner = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.split('@')[0];
 
 /** A new post; a love or a comment on one's own post; a comment on a post that one has commented too. */
-export const newsKind = 'post-N|love-L|comment-P|laterComment-C';
-export type NewsKind = Choice<typeof newsKind>;
-const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${newsKind}=comment time=cDt` as const;
+export const postNewsKind = 'post-N|love-L|comment-P|laterComment-C';
+export type PostNewsKind = Choice<typeof postNewsKind>;
+const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${postNewsKind}=comment time=cDt` as const;
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
 /** `branch` runs it; `reach` is the id of whom it is for: that branch, or the whole institute. */
 const promotions = 'id branch reach colour heading subheading summary published:yes';

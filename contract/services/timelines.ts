@@ -7,9 +7,9 @@ import { as, reads, service } from '../service.ts';
 import { communityService } from './community.ts';
 
 /** How many posts of a person come at a time. */
-export const timelineBatch = 25;
+export const timelinePostsAtOnce = 25;
 /** How many files of each kind stand over them; as many lead on to all. */
-export const stripSize = 4;
+export const filesInStrip = 4;
 
 /** `key`: what the next files are asked for with. */
 export interface PostedFile extends Attachment {

@@ -3,13 +3,13 @@ import { communityCodes } from '../../contract/codes.ts';
 import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { holds } from '../../contract/rights.ts';
 import {
-  type NewsKind,
   type NewsRow,
-  newsKind,
   type PageReach,
   type PageRow,
+  type PostNewsKind,
   type PostRow,
   pageKind,
+  postNewsKind,
   toOwnerType,
 } from '../../contract/services/community.ts';
 import { topicOf } from '../../contract/topics.ts';
@@ -206,7 +206,7 @@ export function postList(caller: Caller, key: string) {
 export const runsPageOf = (caller: Caller, post: StoredPost) => runsPagesOf(caller, post.page_branch);
 
 interface News {
-  kind: NewsKind;
+  kind: PostNewsKind;
   post: number;
   comment?: number;
   /** Left out: everybody who sees the post. */
@@ -215,7 +215,7 @@ interface News {
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
   if (recipient === caller.account) return;
   store.addWithoutId('post_news', {
-    kind: letterOf(newsKind, kind),
+    kind: letterOf(postNewsKind, kind),
     post,
     comment,
     actor: caller.account,
@@ -247,7 +247,7 @@ export function newsFor(
     postId: String(row.post),
     postKey: opaque('post', row.post),
     who: row.who,
-    kind: wordOf(newsKind, row.kind),
+    kind: wordOf(postNewsKind, row.kind),
     time: timeText(row.created),
   }));
 }

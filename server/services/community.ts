@@ -1,8 +1,8 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList, toEntry } from '../../contract/attachments.ts';
-import { batch, longestComment, type PageReach } from '../../contract/services/community.ts';
-import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
+import { longestComment, type PageReach, postsAtOnce } from '../../contract/services/community.ts';
+import { filesInStrip, timelinePostsAtOnce, timelineService } from '../../contract/services/timelines.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
@@ -101,7 +101,7 @@ serve(timelineService, {
   },
 
   newPosts(caller, { newest }) {
-    const posts = newestPosts(caller, newest, batch);
+    const posts = newestPosts(caller, newest, postsAtOnce);
     return {
       newest: posts[0]?.key ?? opaque('post', 0),
       pages: pagesOf(caller),
@@ -113,24 +113,26 @@ serve(timelineService, {
   post(caller, { key, of }) {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
-      const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', stripSize).slice(0, stripSize);
-      const posts = postsBy(caller, key, '', timelineBatch);
+      const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
+      const posts = postsBy(caller, key, '', timelinePostsAtOnce);
       return { posts, owner: '', pictures: strip('P'), media: strip('V'), documents: strip('F') };
     }
     const page = pageByKey(caller, key) ?? notAllowed;
     if ('errorCode' in page) return page;
-    return { posts: postsOn(caller, page, batch), owner: String(page.branch ?? page.organisation) };
+    return { posts: postsOn(caller, page, postsAtOnce), owner: String(page.branch ?? page.organisation) };
   },
 
   pages: caller => ({ pages: pagesOf(caller) }),
-  postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, batch) }),
-  postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, batch) }),
+  postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, postsAtOnce) }),
+  postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, postsAtOnce) }),
 
   olderPosts(caller, { anchor, pages, of }) {
     const [first = ''] = pages;
     if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: recentNews }) };
     const posts =
-      of === 'person' ? postsBy(caller, first, anchor, timelineBatch) : olderPosts(caller, anchor, pages, batch);
+      of === 'person'
+        ? postsBy(caller, first, anchor, timelinePostsAtOnce)
+        : olderPosts(caller, anchor, pages, postsAtOnce);
     return { posts, news: [] };
   },
 

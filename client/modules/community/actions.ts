@@ -8,7 +8,7 @@ import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
-import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
+import { type Comment, community, forgetPost, isLoved, nextNumber, type Post, state } from './records.ts';
 import { isMine, rights, runsPageOf } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
@@ -21,7 +21,10 @@ const ifGone = (post: Post) => ({
     },
   },
 });
-const change = (post: Post, fields: Partial<Post>) => Object.assign(post, fields, { changed: turn() });
+const changePost = (post: Post, fields: Partial<Post>) => {
+  const changed: Partial<Post> = { ...fields, changedAt: nextNumber() };
+  Object.assign(post, changed);
+};
 
 export async function love(post: Post) {
   if (isLoved(post)) return;
@@ -32,7 +35,7 @@ export async function love(post: Post) {
   });
   post.loving = false;
   if (!reply) return;
-  change(post, { loved: true, loves: reply.count });
+  changePost(post, { loved: true, loves: reply.count });
   state.loves.add(post.id);
   void saveLove(post.id);
 }
@@ -41,26 +44,26 @@ export async function loadComments(post: Post) {
   const reply = await ask(community.comments({ post: post.key }), ifGone(post));
   if (!reply) return;
   const thread = reply.comments.map(row => ({ ...row, at: serverTime(row.time) }));
-  change(post, { thread, comments: thread.length });
+  changePost(post, { thread, comments: thread.length });
 }
-/** Answers whether the comment was taken. */
+/** Answers whether the server has the comment. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  // Sent once more after a lost reply it is the same call, although the post has the comment by now.
-  post.counted ??= post.comments + 1;
-  const call = community.addComment({ post: key, text, action: adding, author, counted: post.counted }, written);
+  // After a lost reply the same comment has to go out as the same call, although the post may count it by now.
+  post.countSent ??= post.comments + 1;
+  const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
   const reply = await ask(call, { cover: false, ...ifGone(post) });
-  if (!isInDoubt()) post.counted = undefined;
+  if (!isInDoubt()) post.countSent = undefined;
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
   const thread = [...others, { ...comment, at: serverTime(reply.time) }];
-  change(post, { thread, comments: reply.count });
+  changePost(post, { thread, comments: reply.count });
   return true;
 }
 async function deleteComment(post: Post, comment: Comment) {
   const reply = await ask(community.deleteComment({ comment: comment.key }), { done: texts.deleted });
-  if (reply) change(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
+  if (reply) changePost(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
 export const mayDeleteComment = (post: Post) => rights.manages && runsPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
@@ -69,9 +72,9 @@ export const showCommentOptions = (post: Post, comment: Comment) =>
 async function deletePost(post: Post) {
   if (await ask(community.deletePost({ post: post.key }), { ...ifGone(post) })) forgetPost(post);
 }
-async function publish(post: Post, website: boolean) {
+async function showOnWebsite(post: Post, website: boolean) {
   const call = community.showPostOnWebsite({ post: post.key, shown: website });
-  if (await ask(call, { done: texts.updated })) change(post, { website });
+  if (await ask(call, { done: texts.updated })) changePost(post, { website });
 }
 /** On its page those who run the page may delete a post too. */
 export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));
@@ -79,7 +82,7 @@ export const showPostOptions = (post: Post) =>
   showMenu([
     runsPageOf(post) && {
       label: post.website ? 'Withdraw' : 'Publish',
-      run: () => publish(post, !post.website),
+      run: () => showOnWebsite(post, !post.website),
     },
     { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => deletePost(post) },
   ]);

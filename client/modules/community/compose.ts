@@ -10,7 +10,7 @@ import { composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
-import { community, deliver, keepPosts, type Page, turn } from './records.ts';
+import { community, keepPosts, nextNumber, type Page, showInFeeds } from './records.ts';
 import { rights } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
@@ -52,7 +52,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     },
     written,
   );
-  const asked = turn();
+  const asked = nextNumber();
   const reply = await ask(call);
   if (!reply) return false;
   const row = {
@@ -75,7 +75,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     website: false,
     loved: false,
   };
-  deliver(keepPosts([row], asked));
+  showInFeeds(keepPosts([row], asked));
   return true;
 }
 

@@ -1,6 +1,6 @@
 /** The feed of all pages: live, or from the device while the server can't be reached. */
 import { html } from 'lit-html';
-import { batch } from '../../../contract/services/community.ts';
+import { postsAtOnce } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
 import { isAdmin } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
@@ -19,17 +19,17 @@ import { postList, skeleton } from './post.ts';
 import { banners, openPromotion, published } from './promotions/banners.ts';
 import {
   community,
-  deliver,
-  fillUp,
-  home,
+  fillShortFeeds,
+  homeFeed,
   keepPosts,
+  nextNumber,
   onScroll,
   type Post,
   posts,
   postsOf,
+  showInFeeds,
   state,
   toPost,
-  turn,
 } from './records.ts';
 import { isListed, rights } from './rights.ts';
 
@@ -40,11 +40,14 @@ const view = store({
   cached: [] as Post[],
 });
 
-/** What was on view when the server was asked and lies in the reply's range, but did not come again, is gone. */
+/**
+ * Forgets posts that somebody has deleted: those that were on view when the server was asked and did not come again,
+ * though the reply reaches back as far as they do.
+ */
 function dropGone(before: readonly string[], came: readonly string[]) {
-  const oldest = came.length < batch ? 0 : Number(came.at(-1));
+  const oldest = came.length < postsAtOnce ? 0 : Number(came.at(-1));
   const gone = before.filter(id => !came.includes(id) && Number(id) >= oldest);
-  home.ids = home.ids.filter(id => !gone.includes(id));
+  homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
   // Posts of a withdrawn page are still on it, for those who run it.
   const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
   for (const id of gone) {
@@ -53,9 +56,9 @@ function dropGone(before: readonly string[], came: readonly string[]) {
 }
 
 export const refreshFeed = refresher(async () => {
-  const before = home.ids;
-  const asked = turn();
-  const newest = postsOf(home)[0]?.key ?? '0';
+  const before = homeFeed.ids;
+  const asked = nextNumber();
+  const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
   if (WEB) void drawn().then(() => tell('pageFilled', settings.frame));
@@ -68,8 +71,8 @@ export const refreshFeed = refresher(async () => {
     before,
     reply.posts.map(({ id }) => id),
   );
-  deliver(ids);
-  fillUp();
+  showInFeeds(ids);
+  fillShortFeeds();
   view.live = true;
   view.cached = [];
   void savePages(reply.pages);
@@ -82,7 +85,7 @@ export const refreshFeed = refresher(async () => {
   return false;
 });
 
-// They are there from the first drawing on: what lies below must not move.
+// The promotions that the device knows are there from the first drawing on: else they would push the posts down later.
 state.promotions = savedPromotions();
 
 /** What the device kept shows until the server answers. */
@@ -108,7 +111,7 @@ function kept() {
   return failed ? html`${retry()}${list}` : list || skeleton();
 }
 function feed() {
-  const list = postsOf(home);
+  const list = postsOf(homeFeed);
   if (list.length) return postList(list, { open: openPage });
   if (!view.live) return kept();
   return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
@@ -117,7 +120,7 @@ function feed() {
     }</p></div>`;
 }
 
-/** For those who run the pages, beside what it makes. */
+/** Stands beside the promotions, for those who run the community. */
 const addPromotion = () =>
   rights.manages
     ? html`<div class="quick-add"><button @click=${writePromotion}>${icon('plus')}Promotion</button></div>`
@@ -138,7 +141,7 @@ export const homeScreen: Screen = {
     { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
   ],
   view: () =>
-    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${addPromotion()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
+    html`<div class="scroll" @scroll=${onScroll(homeFeed)}>${banners()}${addPromotion()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${homeFeed.loading ? skeleton(1) : ''}</div>`,
 };
 
 const openOnly = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openOnly(tab);

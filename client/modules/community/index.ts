@@ -24,10 +24,10 @@ startPage({
   callbacks: { rfshPollNot: refresh },
 });
 if (WEB) startMenu('Share', homeScreen, menu);
-// Ages grow.
+// "5 minutes ago" grows older while somebody looks.
 setInterval(redraw, 60_000);
 
-// What the screen is for is asked for first.
+// People open the page for its posts: they are asked for first.
 void refreshFeed();
 // The database works in the order of its jobs: nobody needs to wait for the tables.
 void createTables().catch(console.error);

@@ -1,4 +1,4 @@
-/** A row that begins with the first sign of its name: a page or a promotion. It is faded while only its makers see it. */
+/** The row of a page or a promotion, with the first letter of its name. It is faded while only its makers see it. */
 import { html } from 'lit-html';
 import { hueOf } from '../../kit/avatar.ts';
 import { icon } from '../../kit/icons.ts';

@@ -1,7 +1,7 @@
 /** Notifications: who loved or commented what, and new posts. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { NewsKind, NewsRow } from '../../../contract/services/community.ts';
+import type { NewsRow, PostNewsKind } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
@@ -31,14 +31,15 @@ export const news = store({
   ended: false,
 });
 
-const did: Record<NewsKind, string> = {
+const whatHappened: Record<PostNewsKind, string> = {
   post: 'added a new post',
   love: 'likes your post',
   comment: 'commented on your post',
   laterComment: 'commented on a post you commented',
 };
 
-const records = (rows: readonly NewsRow[], seen: Date) =>
+/** What came after `seen`, when the list was opened last, is marked as new. */
+const toNews = (rows: readonly NewsRow[], seen: Date) =>
   rows.map(row => {
     const at = serverTime(row.time);
     return store({ ...row, at, unseen: at > seen });
@@ -49,8 +50,8 @@ export const refreshNews = refresher(async () => {
   const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
-  const came = records(reply.news, await savedSeen());
-  // Later ones come oldest first, each to go on top.
+  const came = toNews(reply.news, await savedSeen());
+  // The first answer has the newest first; all later ones have the oldest first.
   news.list = newest ? [...came.reverse(), ...news.list] : came;
   if (came.some(one => one.unseen)) news.fresh = true;
   for (const { postId, kind } of newest ? came : []) {
@@ -68,7 +69,7 @@ async function loadOlder() {
   news.loading = false;
   if (!reply) return;
   news.ended = !reply.news.length;
-  news.list = [...news.list, ...records(reply.news, new Date(serverNow()))];
+  news.list = [...news.list, ...toNews(reply.news, new Date(serverNow()))];
 }
 const onScroll = nearEnd(loadOlder, 500);
 
@@ -78,7 +79,7 @@ const open = (one: News) => () => {
 };
 const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${avatar(one.who)}
-  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? did.comment}</span><small>${timeSince(one.at)}</small></span>
+  <span class="text"><span><b>${one.who}</b> ${whatHappened[one.kind] ?? whatHappened.comment}</span><small>${timeSince(one.at)}</small></span>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {

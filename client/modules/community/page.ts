@@ -1,6 +1,6 @@
 /** One page's posts, or the one post that a notification is about. */
 import { html } from 'lit-html';
-import { batch } from '../../../contract/services/community.ts';
+import { postsAtOnce } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
@@ -12,12 +12,12 @@ import {
   community,
   createFeed,
   keepPosts,
+  nextNumber,
   onScroll,
   type Page,
   pageFeeds,
   postsOf,
   state,
-  turn,
 } from './records.ts';
 import { mayWriteOn } from './rights.ts';
 import { moduleTexts } from './texts.ts';
@@ -32,11 +32,11 @@ function screenOf(page: Page): Screen {
   const view = store({ loaded: false, failed: false });
   async function load() {
     view.failed = false;
-    const asked = turn();
+    const asked = nextNumber();
     const reply = await ask(community.post({ key: page.key, of: 'page' }));
     view.failed = !reply;
     if (!reply) return;
-    feed.ended = reply.posts.length < batch;
+    feed.ended = reply.posts.length < postsAtOnce;
     addTo(feed, keepPosts(reply.posts, asked));
     view.loaded = true;
   }
@@ -80,7 +80,7 @@ export function openPage(page: Page) {
 }
 
 export async function openPost(key: string) {
-  const asked = turn();
+  const asked = nextNumber();
   const reply = await ask(community.post({ key, of: 'post' }), { cover: true });
   if (!reply) return;
   const feed = createFeed();

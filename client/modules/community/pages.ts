@@ -26,7 +26,7 @@ const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
 const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField()]);
 
-const change = (page: Page, fields: Partial<Page>) => {
+const changePage = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
 };
 
@@ -78,7 +78,7 @@ const editing = (page: Page) =>
         changed: form.changed(),
       });
       const saved = await ask(call);
-      if (saved) change(page, fields);
+      if (saved) changePage(page, fields);
       return saved;
     },
   });
@@ -88,20 +88,20 @@ function openForm(page?: Page) {
   go(page ? editing(page) : adding);
 }
 
-const stop = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
+const closePage = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
   const call = community.closePage({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
-  else change(page, { active: action === 'publish' });
+  else changePage(page, { active: action === 'publish' });
 };
 const showOptions = (page: Page) =>
   showMenu(
     [
       { label: 'Edit', run: () => openForm(page) },
       page.active
-        ? { label: 'Withdraw', run: stop(page, 'withdraw') }
-        : { label: 'Publish', run: stop(page, 'publish') },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'delete') },
+        ? { label: 'Withdraw', run: closePage(page, 'withdraw') }
+        : { label: 'Publish', run: closePage(page, 'publish') },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: closePage(page, 'delete') },
     ],
     page.name,
   );
@@ -132,7 +132,7 @@ const list = () => {
     : noRows('people', view.filter ? {} : { text: 'No pages yet' });
 };
 
-const show = (tab: Tab, only = false) => {
+const openTabs = (tab: Tab, only = false) => {
   Object.assign(view, { filter: '', tab });
   const isPages = () => view.tab === 'Pages';
   const add = () =>
@@ -156,6 +156,6 @@ const show = (tab: Tab, only = false) => {
       <div class="scroll">${isPages() ? list() : promotionList(view.filter.trim())}</div>`,
   });
 };
-export const openPages = () => show('Pages');
+export const openPages = () => openTabs('Pages');
 /** From a menu that has an entry for each. */
-export const openOnly = (tab: Tab) => show(tab, true);
+export const openOnly = (tab: Tab) => openTabs(tab, true);

@@ -27,23 +27,23 @@ import {
 } from './actions.ts';
 import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
 import { rights } from './rights.ts';
-import { counted, timeSince } from './words.ts';
+import { countText, timeSince } from './words.ts';
 
-/** Whose each text on view is. */
+/** The post of each text on view. */
 const owners = new WeakMap<Element, Post>();
 /** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
 function measure(texts: Iterable<Element>) {
   for (const text of texts) {
     const post = owners.get(text)!;
     // One that was unfolded on another screen can be folded here too.
-    const isLong = post.whole || text.scrollHeight > text.clientHeight + 2;
-    if (post.long !== isLong) post.long = isLong;
+    const isLong = post.isUnfolded || text.scrollHeight > text.clientHeight + 2;
+    if (post.isLong !== isLong) post.isLong = isLong;
   }
 }
-const fresh = new Set<Element>();
-function measureFresh() {
-  measure(fresh);
-  fresh.clear();
+const unmeasured = new Set<Element>();
+function measureAll() {
+  measure(unmeasured);
+  unmeasured.clear();
 }
 // Beside another module the page is a narrow column.
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
@@ -54,8 +54,8 @@ function measured(post: Post) {
   if (!found) {
     found = text => {
       if (!text) return;
-      if (!fresh.size) queueMicrotask(measureFresh);
-      fresh.add(text);
+      if (!unmeasured.size) queueMicrotask(measureAll);
+      unmeasured.add(text);
       owners.set(text, post);
     };
     watches.set(post, found);
@@ -64,12 +64,12 @@ function measured(post: Post) {
 }
 
 const textOf = (post: Post) => html`
-  <div class="words ${post.whole ? '' : 'short'}" ${measured(post)}>${richText(post.text, { markup: true })}</div>
+  <div class="words ${post.isUnfolded ? '' : 'short'}" ${measured(post)}>${richText(post.text, { markup: true })}</div>
   ${
-    post.long
+    post.isLong
       ? html`<button class="more" @click=${() => {
-          post.whole = !post.whole;
-        }}>${post.whole ? 'Read Less' : 'Read more'}</button>`
+          post.isUnfolded = !post.isUnfolded;
+        }}>${post.isUnfolded ? 'Read Less' : 'Read more'}</button>`
       : ''
   }`;
 
@@ -97,12 +97,12 @@ const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html
 
 const commentOf = (post: Post, comment: Comment) => {
   const options = mayDeleteComment(post) && (() => showCommentOptions(post, comment));
-  const held = (event: Event) => {
+  const openByLongPress = (event: Event) => {
     if (!options) return;
     event.preventDefault();
     options();
   };
-  return html`<li @contextmenu=${held}>
+  return html`<li @contextmenu=${openByLongPress}>
     ${avatar(comment.author)}
     <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.at)}</time></div>
     ${options ? html`<button class="dots" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
@@ -122,7 +122,7 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   const input = (event.target as HTMLFormElement).elements[0] as HTMLInputElement;
   const text = input.value.trim();
   if (!text) return input.focus();
-  // What was typed meanwhile is the next comment.
+  // Whoever types on while the comment is on its way writes the next one, which stays.
   const sent = input.value;
   const draft = draftOf(post);
   const empty = () => {
@@ -135,8 +135,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
 
 const actionsOf = (post: Post) => html`
     <div class="counts">
-      <span>${icon('heart')} ${counted(post.loves + (post.loving ? 1 : 0), 'love')}</span>
-      <button @click=${() => loadComments(post)}>${counted(post.comments, 'comment')}</button>
+      <span>${icon('heart')} ${countText(post.loves + (post.loving ? 1 : 0), 'love')}</span>
+      <button @click=${() => loadComments(post)}>${countText(post.comments, 'comment')}</button>
     </div>
     ${
       post.thread?.length
@@ -171,12 +171,18 @@ export interface PostPlace {
 const minute = 60_000;
 /** Drawn anew only when something in it changed: a long feed must not cost a frame at every tap. */
 export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
-  const shown = [...Object.values(post), isLoved(post), state.pages, rights.manages, Math.floor(serverNow() / minute)];
+  const drawnFrom = [
+    ...Object.values(post),
+    isLoved(post),
+    state.pages,
+    rights.manages,
+    Math.floor(serverNow() / minute),
+  ];
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
-      ${guard(shown, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
+      ${guard(drawnFrom, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
       ${post.files.length ? showAttachments(post.files, { auto: true }) : ''}
-      ${guard(shown, () => [videoOf(post), cached ? '' : actionsOf(post)])}
+      ${guard(drawnFrom, () => [videoOf(post), cached ? '' : actionsOf(post)])}
     </li>`;
 }
 

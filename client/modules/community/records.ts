@@ -3,12 +3,12 @@
  */
 import { type Attachment, readStoredList } from '../../../contract/attachments.ts';
 import {
-  batch,
   type CommentRow,
   communityService,
   type PageRow,
   type PostRow,
   type PromotionRow,
+  postsAtOnce,
   videoJoiner,
 } from '../../../contract/services/community.ts';
 import { serviceOf } from '../../frame/server.ts';
@@ -30,18 +30,18 @@ export interface Post
   comments: number;
   /** The server knows that this person loves it. */
   loved: boolean;
-  /** A love is on its way: it shows already, and goes again when the server says no. */
+  /** A love is on its way: the heart is filled already, and empties again when the server says no. */
   loving: boolean;
   website: boolean;
   /** The comments on view. */
   thread: Comment[] | undefined;
-  /** How many there are with the one that was sent and had no answer yet. */
-  counted: number | undefined;
+  /** How many comments there are with the one that was sent and had no answer yet. */
+  countSent: number | undefined;
   /** The text is longer than what shows of it at first. */
-  long: boolean;
-  whole: boolean;
-  /** When this device changed its counts last; replies to questions asked before don't know of it. */
-  changed: number;
+  isLong: boolean;
+  isUnfolded: boolean;
+  /** The number of the last change that this device made to the counts: older replies don't know of it. */
+  changedAt: number;
 }
 export type Page = PageRow;
 
@@ -54,11 +54,11 @@ export const state = store({
 export const posts = new Map<string, Post>();
 const deleted = new Set<string>();
 
-let turns = 0;
-/** Orders questions and changes: a reply counts from when its question was asked. */
-export const turn = () => ++turns;
+let lastNumber = 0;
+/** Numbers questions and changes in their order: a reply does not know what was changed after its question was asked. */
+export const nextNumber = () => ++lastNumber;
 
-const isWeb = (address = '') => /^https?:\/\//i.test(address);
+const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 
 export const isLoved = (post: Post) => post.loved || post.loving || state.loves.has(post.id);
 
@@ -70,24 +70,24 @@ export function toPost(row: PostRow): Post {
     text,
     at: serverTime(row.time),
     files: readStoredList(row.files),
-    video: isWeb(link) ? { link, picture: isWeb(picture) ? picture : '' } : undefined,
+    video: isWebAddress(link) ? { link, picture: isWebAddress(picture) ? picture : '' } : undefined,
     loving: false,
     thread: undefined,
-    counted: undefined,
-    long: false,
-    whole: false,
-    changed: 0,
+    countSent: undefined,
+    isLong: false,
+    isUnfolded: false,
+    changedAt: 0,
   });
 }
 const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
-/** Takes over what a reply holds and answers the ids, in its order. */
+/** Keeps the posts of a reply to question number `asked`, and answers their ids in the same order. */
 export function keepPosts(rows: readonly PostRow[], asked: number) {
   const kept = rows.filter(row => !deleted.has(row.id));
   for (const row of kept) {
     const known = posts.get(row.id);
     if (!known) posts.set(row.id, toPost(row));
-    else if (known.changed < asked) Object.assign(known, countsOf(row));
+    else if (known.changedAt < asked) Object.assign(known, countsOf(row));
   }
   return kept.map(row => row.id);
 }
@@ -95,12 +95,12 @@ export function forgetPost(post: Post) {
   deleted.add(post.id);
   posts.delete(post.id);
   redraw();
-  fillUp();
+  fillShortFeeds();
 }
-/** A feed that became short can't be scrolled: what is older comes by itself. */
-export function fillUp() {
-  for (const feed of [home, ...pageFeeds]) {
-    if (postsOf(feed).length < batch) void loadOlder(feed);
+/** Older posts come while somebody scrolls. A feed that became too short for that gets them here. */
+export function fillShortFeeds() {
+  for (const feed of [homeFeed, ...pageFeeds]) {
+    if (postsOf(feed).length < postsAtOnce) void loadOlder(feed);
   }
 }
 
@@ -109,10 +109,10 @@ export interface Feed {
   ids: string[];
   /** Keys of the pages that it shows; none means all. */
   pages: string[];
-  /** It shows what one person posted, whose key stands there in their place. */
+  /** The feed of one person: `pages` has the key of that person. */
   personal?: boolean;
   loading: boolean;
-  /** There is nothing older. */
+  /** The server has nothing older. */
   ended: boolean;
   /** The key of the oldest post that it had, also once all are deleted. */
   oldest: string;
@@ -120,7 +120,7 @@ export interface Feed {
 export const createFeed = (...pages: string[]): Feed =>
   store({ ids: [], pages, loading: false, ended: false, oldest: '' });
 /** The feed of all pages. */
-export const home = createFeed();
+export const homeFeed = createFeed();
 /** The feeds of the pages that are open. */
 export const pageFeeds = new Set<Feed>();
 export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
@@ -132,8 +132,8 @@ export function addTo(feed: Feed, ids: readonly string[]) {
 }
 
 /** Puts new posts into the home feed and, where it is open, on their page. */
-export function deliver(ids: readonly string[]) {
-  addTo(home, ids);
+export function showInFeeds(ids: readonly string[]) {
+  addTo(homeFeed, ids);
   for (const feed of pageFeeds) {
     addTo(
       feed,
@@ -146,7 +146,7 @@ export async function loadOlder(feed: Feed) {
   const anchor = postsOf(feed).at(-1)?.key ?? feed.oldest;
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
-  const asked = turn();
+  const asked = nextNumber();
   const { pages } = feed;
   const of = WEB && feed.personal ? 'person' : 'pages';
   const reply = await quietly(community.olderPosts, { anchor, pages, of, each: pages.map(() => of) });
@@ -156,7 +156,7 @@ export async function loadOlder(feed: Feed) {
   addTo(feed, keepPosts(reply.posts, asked));
 }
 
-/** Asks for more before the reader has come to the end. */
+/** Loads more before the reader has come to the end; `ahead` in pixels. */
 export const nearEnd = (load: () => unknown, ahead: number) => (event: Event) => {
   const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
   if (scrollTop + clientHeight > scrollHeight - ahead) void load();

@@ -1,5 +1,6 @@
 /** What this person may do in the community. The server checks it again; here it decides what is offered. */
-import { hiddenPages, isMainPage } from '../../../contract/services/community.ts';
+import { tokenOf, tokensOf } from '../../../contract/rights.ts';
+import { hiddenKinds, isMainPage } from '../../../contract/services/community.ts';
 import { account, isAdmin, isStudent, mayUse } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -7,10 +8,11 @@ import { community, type Page, type Post, state } from './records.ts';
 
 const rightsOf = (access: string | null) => ({
   /** Runs the pages: an administrator, or staff with the right to. */
-  manages: isAdmin || (access ?? '').split(/[@,]/).includes('mShare'),
+  manages: isAdmin || tokensOf(access).includes(tokenOf('share')),
+  /** "NA" is the access of staff who may do nothing but read. */
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
-export const rights = store(rightsOf(mayUse('share') ? 'mShare' : account.access));
+export const rights = store(rightsOf(mayUse('share') ? tokenOf('share') : account.access));
 
 /** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
 export async function loadRights() {
@@ -23,7 +25,7 @@ export async function loadRights() {
 export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
-/** The page of the whole institute is there for good. */
+/** The main page of the whole institute, which nobody can change or delete. */
 export const isInstitutePage = (page: Page) =>
   page.kind === 'main' || (page.kind === 'institute' && page.audience === account.organisation && isMainPage(page));
 
@@ -36,4 +38,4 @@ export function runsPageOf(post: Post) {
   return rights.manages && !!page && isOwn(page);
 }
 
-export const isListed = ({ kind }: Page) => !hiddenPages.includes(kind) && !(kind === 'main' && isStudent);
+export const isListed = ({ kind }: Page) => !hiddenKinds.includes(kind) && !(kind === 'main' && isStudent);

@@ -21,4 +21,4 @@ export function timeSince(time: Date, now = serverNow()) {
 }
 
 /** "0 love", "1 love", "2 loves". */
-export const counted = (count: number, word: string) => `${count} ${word}${count > 1 ? 's' : ''}`;
+export const countText = (count: number, word: string) => `${count} ${word}${count > 1 ? 's' : ''}`;
