@@ -4,5 +4,5 @@ const hues: Record<string, number> = { blueD: 255, green: 150, purple: 300, pink
 export const colourOf = (name: string) => `--hue:${hues[name] ?? hues.blueD}`;
 
 /** What a subject or chapter holds: "4 Chapter", "1 File"; nothing of what it has none. */
-export const countsOf = (counts: Record<string, number | null>) =>
+export const countTexts = (counts: Record<string, number | null>) =>
   Object.entries(counts).flatMap(([label, count]) => (count ? [`${count} ${label}`] : []));

@@ -31,7 +31,7 @@ interface Given extends Named {
 }
 type Worksheet = { file: string; name: string; size: number; duration: string | null };
 /** What was handed out. `more` stands beside the day on which it was given. */
-export const headOf = (assignment: Given, more: unknown, [file]: readonly Worksheet[]) => html`
+export const headView = (assignment: Given, more: unknown, [file]: readonly Worksheet[]) => html`
   <article class="card">
     <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${more}</p>
     <h2>${titleOf(assignment)}</h2>
@@ -39,18 +39,18 @@ export const headOf = (assignment: Given, more: unknown, [file]: readonly Worksh
     ${file ? showAttachments([{ id: file.file, name: file.name, size: file.size, duration: file.duration ?? '' }]) : ''}
   </article>`;
 /** What was answered. */
-export const answerOf = (text: string, list: string) => {
+export const answerView = (text: string, list: string) => {
   const files: Attachment[] = readStoredList(list);
   return html`<p class="words"><b>Answer - </b>${richText(text)}</p>${files.length ? showAttachments(files) : ''}`;
 };
 
-export const factsOf = ({ submitted, reviewed, place, author }: AssignmentRow) => html`
+export const factsView = ({ submitted, reviewed, place, author }: AssignmentRow) => html`
   <small class="facts"><span>${submitted} Submitted</span><span>${reviewed} Reviewed</span><span>${place}</span>${
     managesCourses() ? html`<span>by ${author}</span>` : ''
   }</small>`;
 
 const five = [1, 2, 3, 4, 5];
-export const stars = (rating: number) =>
+export const starsView = (rating: number) =>
   html`<span class="stars" role="img" aria-label="${rating} of 5 stars">${five.map(
     star => html`<i class=${star <= rating ? 'lit' : ''}>${icon('star')}</i>`,
   )}</span>`;

@@ -18,7 +18,7 @@ import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
-import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './assignment.ts';
+import { answerView, daysLeft, dueText, headView, service, shortDay, starsView, titleOf } from './assignment.ts';
 
 const kinds = { Pending: 'open', Submitted: 'submitted', All: 'all' } as const;
 type Tab = keyof typeof kinds;
@@ -55,14 +55,14 @@ const row = (given: GivenRow) => {
       <b>${nameOf(given)}</b>
       <small class="dates"><span>Created : ${shortDay(created)}</span>
         <span>${whenOf(given)}</span></small>
-      ${waits ? '' : stars(rating)}${remark ? html`<small>${remark}</small>` : ''}
+      ${waits ? '' : starsView(rating)}${remark ? html`<small>${remark}</small>` : ''}
     </span>${icon('next')}</button></li>`;
 };
 const columns = {
   Assignment: nameOf,
   Created: ({ created }: GivenRow) => oneLine(shortDay(created)),
   Status: whenOf,
-  Rating: (given: GivenRow) => (isPending(given) ? '' : stars(given.rating)),
+  Rating: (given: GivenRow) => (isPending(given) ? '' : starsView(given.rating)),
   Remark: ({ remark }: GivenRow) => remark,
 };
 const list: Screen = {
@@ -116,10 +116,10 @@ async function open(given: GivenRow) {
     full: true,
     actions: () =>
       isPending(given) ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, own, submitted) }] : [],
-    view: () => html`${headOf(given, html`<span>${whenOf(given)}</span>`, reply.files)}
+    view: () => html`${headView(given, html`<span>${whenOf(given)}</span>`, reply.files)}
       <section class="card">
-        ${answerOf(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
-        ${own && own.state !== 'open' ? stars(own.rating) : ''}
+        ${answerView(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
+        ${own && own.state !== 'open' ? starsView(own.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
   };

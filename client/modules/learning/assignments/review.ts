@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
-import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './assignment.ts';
+import { answerView, factsView, headView, service, shortDay, starButtons, starsView, titleOf } from './assignment.ts';
 
 /** An assignment that is open, with what its students made of it. */
 interface Open {
@@ -26,7 +26,7 @@ async function read({ key }: AssignmentRow): Promise<Open | undefined> {
 const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'open' && !text && !files;
 const student = (one: SubmissionRow, review: (submission: SubmissionRow) => unknown) => html`<li class="record">
   <div class="row"><span class="text"><b>${one.student}</b>
-    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(one.rating)}
+    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : starsView(one.rating)}
     ${one.state === 'open' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
   ${
     one.state === 'open'
@@ -47,8 +47,8 @@ export async function openReviews(row: AssignmentRow, changed: () => unknown) {
     look: 'assignment',
     full: true,
     view: () => html`
-      ${headOf(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
-      ${factsOf(shown.assignment)}
+      ${headView(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
+      ${factsView(shown.assignment)}
       <ul class="list" aria-label="Students">${shown.submissions.map(one =>
         student(one, submission => review(submission, titleOf(shown.assignment), decided)),
       )}</ul>`,
@@ -88,7 +88,7 @@ function review(submission: SubmissionRow, title: string, decided: () => unknown
     ],
     view: () => html`
       <section class="card"><h2>${title}</h2><p>${submission.student}</p>
-        ${answerOf(submission.text, submission.files)}</section>
+        ${answerView(submission.text, submission.files)}</section>
       <div class="form">
         ${starButtons(decision.rating, rating => write({ rating }))}
         <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${decision.comment}

@@ -15,7 +15,7 @@ import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { managesCourses } from '../rights.ts';
-import { factsOf, service, shortDay, titleOf } from './assignment.ts';
+import { factsView, service, shortDay, titleOf } from './assignment.ts';
 import { change, handOut } from './form.ts';
 import { openReviews } from './review.ts';
 
@@ -83,7 +83,7 @@ const row = (one: AssignmentRow) => html`${dayOver(one)}
     <button class="row" @click=${() => open(one)}><span class="text">
       <b>${titleOf(one)}</b>
       <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
-      ${factsOf(one)}</span>${icon('next')}</button>
+      ${factsView(one)}</span>${icon('next')}</button>
     ${tools(one)}</li>`;
 const columns = {
   Assignment: titleOf,

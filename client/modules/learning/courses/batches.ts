@@ -25,19 +25,19 @@ interface Subject {
 export interface OpenBatch {
   batch: Batch;
   subject: Subject;
-  /** Those of the subject, and those that are scheduled for the batch. */
+  /** Tests of the subject, and those that are scheduled for the batch. */
   tests: readonly BatchTest[];
 }
-const nameOf = ({ className, name }: Batch) => `${className} - ${name}`;
+const nameWithCourse = ({ className, name }: Batch) => `${className} - ${name}`;
 
 async function openSubject(batch: Batch, subject: Subject) {
   const read = () => ask(courses.chaptersOfBatch({ batch: batch.key, subject: subject.key }), { cover: true });
   const reply = await read();
   if (!reply) return;
   const state = store({ tests: reply.tests });
-  async function reload() {
-    const reply = await read();
-    if (reply) state.tests = reply.tests;
+  async function refreshTests() {
+    const newer = await read();
+    if (newer) state.tests = newer.tests;
   }
   const chapters = createLinker({
     linked: 'Added Chapters',
@@ -64,23 +64,23 @@ async function openSubject(batch: Batch, subject: Subject) {
   go({
     title: subject.name,
     full: true,
-    refresh: reload,
+    refresh: refreshTests,
     view: () => tabs.view({ batch, subject, tests: state.tests }),
   });
 }
 
-const lead = (name: string, open: () => unknown) =>
+const row = (name: string, open: () => unknown) =>
   html`<li><button class="row" @click=${open}><span class="text"><b>${name}</b></span>${icon('next')}</button></li>`;
 async function openBatch(batch: Batch) {
   const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { cover: true });
   if (!reply) return;
   const { subjects } = reply;
   go({
-    title: nameOf(batch),
+    title: nameWithCourse(batch),
     full: true,
     view: () =>
       subjects.length
-        ? html`<ul class="list" aria-label="Subjects">${subjects.map(subject => lead(subject.name, () => openSubject(batch, subject)))}</ul>`
+        ? html`<ul class="list" aria-label="Subjects">${subjects.map(subject => row(subject.name, () => openSubject(batch, subject)))}</ul>`
         : noRows('book', { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
   });
 }
@@ -92,11 +92,11 @@ const batchesView = () =>
       ? html`<ul class="list" aria-label="Batches">${repeat(
           list,
           ({ id }) => id,
-          batch => lead(nameOf(batch), () => openBatch(batch)),
+          batch => row(nameWithCourse(batch), () => openBatch(batch)),
         )}</ul>`
       : noRows('people', { text: 'No batches yet' }),
   );
-/** They are read whenever the home is, and when somebody turns to them again. */
+/** The home calls this whenever it is opened or refreshed, and when somebody turns to the tab again. */
 export function loadBatches() {
   void batches.read(async () => (await ask(courses.batches()))?.batches);
   return batchesView;

@@ -16,7 +16,7 @@ import { go } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
-import { colourOf, countsOf } from '../colours.ts';
+import { colourOf, countTexts } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { createKeptReading } from '../reading.ts';
 import { createTabs } from '../tabs.ts';
@@ -27,7 +27,7 @@ import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 /** What the tabs of a subject get. */
 export interface OpenSubject {
   subject: Subject;
-  /** Its tests, as they were read last; students have those that were given to them, with their own part. */
+  /** The subject's tests, as they were read last. Students have those that they were given, with what they answered. */
   tests: readonly Test[];
   /** Reads chapters and tests anew. */
   reload(): Promise<unknown>;
@@ -37,7 +37,7 @@ interface Content {
   tests: readonly Test[];
 }
 
-async function kept(subject: Subject): Promise<Content | undefined> {
+async function readKept(subject: Subject): Promise<Content | undefined> {
   const found = await readLists(subject.id, ['CHAP', 'TEST']);
   const chapters = found?.CHAP?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
     id: Number(id),
@@ -72,11 +72,11 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
   return { chapters, tests };
 }
 
-const row = (chapter: Chapter, at: number, open: () => unknown, options: unknown) => {
-  const { name, files: File, videos: Video, published } = chapter;
-  const counts = countsOf({ File, Video }).join(' · ');
+const row = (chapter: Chapter, index: number, open: () => unknown, options: unknown) => {
+  const { name, files, videos, published } = chapter;
+  const counts = countTexts({ File: files, Video: videos }).join(' · ');
   return html`<li class="record wide"><button class="row" @click=${open}>
-    <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
+    <span class="number tone"><i>Ch </i>${index + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
       ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${options}</li>`;
@@ -105,8 +105,8 @@ function createChapters(
     ],
   });
   names.begin(subject.id);
-  const rowOf = (chapter: Chapter, at: number) =>
-    row(chapter, at, () => open(chapter), isStudent ? '' : names.options(chapter));
+  const rowWithOptions = (chapter: Chapter, index: number) =>
+    row(chapter, index, () => open(chapter), isStudent ? '' : names.options(chapter));
   const list = ({ chapters }: Content) => {
     if (!chapters.length) {
       return noRows('book', {
@@ -118,15 +118,15 @@ function createChapters(
     return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length
-        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, rowOf)}</ul>`
+        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, rowWithOptions)}</ul>`
         : noRows('search')
     }`;
   };
   return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
 }
 
-/** Of two that are tapped while the tabs still load, the later one opens. */
-let latest = {};
+/** Who taps two subjects while the tabs still load gets the second one: the first must not open over it. */
+let latestContent = {};
 export async function openSubject(subject: Subject) {
   const content = createKeptReading<Content>('chapters');
   const open = (chapter: Chapter) => openChapter(chapter, subject, changed => changed && content.renew());
@@ -148,14 +148,14 @@ export async function openSubject(subject: Subject) {
       load: async () => (await import('../tests/given.ts')).givenView,
     },
   ]);
-  latest = content;
+  latestContent = content;
   void content.open({
     fetch: options => fetchContent(subject, options),
     keep: value => keep(subject, value),
-    kept: () => kept(subject),
+    kept: () => readKept(subject),
   });
   await tabs.load();
-  if (latest !== content) return;
+  if (latestContent !== content) return;
   go(
     {
       title: isStudent ? titleOf(subject) : 'Chapter',
@@ -182,6 +182,6 @@ export async function openSubject(subject: Subject) {
     },
     subject.id,
   );
-  // The status bar takes the subject's colour.
+  // The phone's status bar has the subject's colour while the subject is open.
   if (isStudent) tell('switchCover', subject.colour);
 }

@@ -11,17 +11,17 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
-import { content } from './open-lesson.ts';
+import { addButton } from './add-button.ts';
+import { lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { addButton } from './summaries.ts';
-import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
-import { attach, tagField, uploadsLeft } from './upload.ts';
+import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
+import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: nameParts(name).name,
   tag: offeredTags.find(one => one === tag) ?? '',
-  topic: topicOf(topics),
+  topic: topicInForm(topics),
 });
 function edit(edited: ChapterFile) {
   const screen = formScreen({
@@ -34,13 +34,13 @@ function edit(edited: ChapterFile) {
         chapterFile: edited.key,
         name: full,
         tag,
-        topics: keysOf(topic),
+        topics: topicKeys(topic),
         changed: form.changed(),
         seen: form.seen(),
       });
-      return content.save(call, {
+      return lessonContent.save(call, {
         failed() {
-          const newer = content.value?.files.find(({ id }) => id === edited.id);
+          const newer = lessonContent.value?.files.find(({ id }) => id === edited.id);
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
@@ -51,7 +51,7 @@ function edit(edited: ChapterFile) {
   void form.focus();
 }
 async function remove({ key, file }: ChapterFile) {
-  if (await content.save(courses.deleteFile({ chapterFile: key }))) await forgetCopy(file);
+  if (await lessonContent.save(courses.deleteFile({ chapterFile: key }))) await forgetCopy(file);
 }
 const options = (file: ChapterFile) =>
   showMenu(
@@ -77,9 +77,9 @@ const groups = (files: readonly ChapterFile[]) =>
     .filter(group => group.files.length);
 
 export const filesView = () =>
-  content.view(({ files: listed }) => {
+  lessonContent.view(({ files: listed }) => {
     const shown = groups(listed);
-    return html`${uploadsLeft()}<div class="adding">${Object.entries(attach).map(([label, run]) => addButton(label, run))}</div>${
+    return html`${unsavedUploads()}<div class="adding">${Object.entries(waysToAdd).map(([label, run]) => addButton(label, run))}</div>${
       shown.length
         ? shown.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>

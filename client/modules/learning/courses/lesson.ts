@@ -7,13 +7,13 @@ import { store } from '../../../kit/draw.ts';
 import { go, type Screen, titleOf } from '../../../kit/screens.ts';
 import { colourOf } from '../colours.ts';
 import { createTabs } from '../tabs.ts';
-import { content, type OpenLesson, readLesson } from './open-lesson.ts';
+import { isTopic, lessonContent, lessonIdOfTopic, type OpenLesson, readLesson } from './open-lesson.ts';
 
-interface State extends Omit<OpenLesson, 'reply'> {
-  /** Hears whether something of it was saved. */
-  left(changed: boolean): unknown;
+interface LessonOnView extends Omit<OpenLesson, 'reply'> {
+  /** Is told whether something of the lesson was saved. */
+  afterLeaving(changed: boolean): unknown;
 }
-const state = store({ lesson: undefined as State | undefined });
+const state = store({ lesson: undefined as LessonOnView | undefined });
 const tabs = createTabs<OpenLesson>([
   {
     name: 'summaries',
@@ -34,8 +34,8 @@ const tabs = createTabs<OpenLesson>([
     label: 'Assignment',
     right: 'staff',
     only: 'C',
-    // A topic's page shows what its chapter has.
-    when: ({ id }) => !id.startsWith('t'),
+    // Tests belong to the whole chapter, and staff write them on its page alone.
+    when: lesson => !isTopic(lesson),
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
   },
   {
@@ -59,23 +59,24 @@ const screen: Screen = {
   view: () =>
     html`<div class="coloured" style=${colourOf(state.lesson!.subject.colour)}>${tabs.view({
       ...state.lesson!,
-      reply: content.value,
+      reply: lessonContent.value,
     })}</div>`,
-  afterLeaving: () => state.lesson!.left(content.changed),
+  afterLeaving: () => state.lesson!.afterLeaving(lessonContent.changed),
 };
 const addTopics = async () => (await import('./topics.ts')).showTopics();
 
-async function open(lesson: State) {
+async function open(lesson: LessonOnView) {
   state.lesson = lesson;
   void readLesson(lesson);
   await tabs.start();
   go(screen, lesson.id);
 }
-type Of = OpenLesson['subject'];
+type Subject = OpenLesson['subject'];
+type AfterLeaving = LessonOnView['afterLeaving'];
 export const openChapter = (
   { id, key, name }: Pick<Chapter, 'id' | 'key' | 'name'>,
-  subject: Of,
-  left: State['left'],
-) => open({ id: String(id), key, name, subject, left });
-export const openTopic = ({ id, key, name }: Topic, subject: Of, left: State['left']) =>
-  open({ id: `t${id}`, key, name, subject, left });
+  subject: Subject,
+  afterLeaving: AfterLeaving,
+) => open({ id: String(id), key, name, subject, afterLeaving });
+export const openTopic = ({ id, key, name }: Topic, subject: Subject, afterLeaving: AfterLeaving) =>
+  open({ id: lessonIdOfTopic(id), key, name, subject, afterLeaving });

@@ -6,8 +6,7 @@ import { unwritten } from '../../../remote/client.ts';
 import { courses } from './server.ts';
 import { loadSubjects, type Subject } from './subjects.ts';
 
-const rows = (list: readonly Candidate[]) =>
-  list.map(({ name, id, key, link }): Linked => ({ name, id: String(id), key, link }));
+const toRow = ({ name, id, key, link }: Candidate): Linked => ({ name, id: String(id), key, link });
 
 export async function showClasses({ key: subject, name }: Subject) {
   const reply = await ask(courses.classesOfSubject({ subject }), { cover: true });
@@ -19,7 +18,7 @@ export async function showClasses({ key: subject, name }: Subject) {
     add: ({ key }) => courses.linkClass({ schoolClass: key, subject }, unwritten),
     remove: ({ link }) => courses.unlinkClass({ subjectClass: link }),
     changed: loadSubjects,
-  }).open(name, rows(reply.classes));
+  }).open(name, reply.classes.map(toRow));
 }
 export async function showAuthors({ key: subject, name }: Subject) {
   const reply = await ask(courses.authorsOfSubject({ subject }), { cover: true });
@@ -30,5 +29,5 @@ export async function showAuthors({ key: subject, name }: Subject) {
     add: ({ key }) => courses.linkAuthor({ subject, author: key }, unwritten),
     remove: ({ link }) => courses.unlinkAuthor({ subjectAuthor: link }),
     changed: loadSubjects,
-  }).open(name, rows(reply.authors));
+  }).open(name, reply.authors.map(toRow));
 }

@@ -9,7 +9,7 @@ type Reply = Awaited<ReturnType<typeof courses.lesson>>;
 export type Video = Reply['videos'][number];
 
 export interface OpenLesson {
-  /** The chapter's id, or that of a topic with a "t" before it. */
+  /** The chapter's id, or `lessonIdOfTopic`. */
   id: string;
   /** Names it in calls. */
   key: string;
@@ -18,6 +18,10 @@ export interface OpenLesson {
   /** What the server sent; nothing before it came. */
   reply: Reply | undefined;
 }
+
+/** A chapter and a topic can have the same number: the letter tells them apart. */
+export const lessonIdOfTopic = (id: number) => `t${id}`;
+export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
 
 /** How each list of the reply is kept on the device. */
 const lists = {
@@ -77,31 +81,29 @@ interface List<Row> {
   pack(row: Row): KeptRow;
   read(id: string, key: string, parts: string[]): unknown;
 }
-const all = Object.entries(lists) as [keyof typeof lists, List<unknown>][];
+const listsByName = Object.entries(lists) as [keyof typeof lists, List<unknown>][];
 const keep = (id: string, reply: Reply) =>
-  keepLists(id, Object.fromEntries(all.map(([name, { kind, pack }]) => [kind, reply[name].map(pack)])));
-async function kept(id: string): Promise<Reply | undefined> {
-  const found = await readLists(
-    id,
-    all.map(([, { kind }]) => kind),
-  );
+  keepLists(id, Object.fromEntries(listsByName.map(([name, { kind, pack }]) => [kind, reply[name].map(pack)])));
+async function readKept(id: string): Promise<Reply | undefined> {
+  const kinds = listsByName.map(([, { kind }]) => kind);
+  const found = await readLists(id, kinds);
   if (!found) return undefined;
-  const read = all.map(([name, list]) => [
+  const rows = listsByName.map(([name, { kind, read }]) => [
     name,
-    (found[list.kind] ?? []).map(row => list.read(row.id, row.key, row.parts)),
+    (found[kind] ?? []).map(({ id, key, parts }) => read(id, key, parts)),
   ]);
-  return { tests: [], ...Object.fromEntries(read) };
+  return { tests: [], ...Object.fromEntries(rows) };
 }
 
-export const content = createKeptReading<Reply>('lesson');
+export const lessonContent = createKeptReading<Reply>('lesson');
 let openedKey = '';
-/** What calls name it by, for what is added to it. */
-export const openKey = () => openedKey;
+/** The key of the chapter or topic that is open: what is added there is saved for it. */
+export const openLessonKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;
-  return content.open({
+  return lessonContent.open({
     fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
     keep: reply => keep(id, reply),
-    kept: () => kept(id),
+    kept: () => readKept(id),
   });
 }

@@ -10,11 +10,11 @@ import { rowOpener } from '../../../kit/reopen.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { select } from '../../../kit/select.ts';
 import type { Written } from '../../../remote/client.ts';
-import { colourOf, countsOf } from '../colours.ts';
+import { colourOf, countTexts } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
 import { courses } from './server.ts';
-import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, titleOf } from './subjects.ts';
+import { classOrder, endNarrowing, loadSubjects, narrowed, type Subject, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
 async function add(name: string, line: Written) {
@@ -29,39 +29,40 @@ const names = createNaming<Subject>({
   add,
   rename: ({ key }, name) => subjects.save(courses.renameSubject({ name, subject: key })),
   remove: ({ key }) => subjects.save(courses.deleteSubject({ subject: key })),
-  widen: showAll,
+  widen: endNarrowing,
   more: subject => [
     { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
 
-/** For the home, which is there before its subjects are. */
+/** Opens a subject of the page's address. The home is drawn before its subjects are read, so they are waited for. */
 export const reopenSubject = rowOpener(async () => {
   await loadSubjects();
   return subjects.value;
 }, open);
 
-let last = '';
+let lastOpened = '';
 /** The name of the subject that was opened last. */
-export const lastSubject = () => last;
+export const lastSubject = () => lastOpened;
 async function open(subject: Subject) {
-  last = subject.name;
+  lastOpened = subject.name;
   await (await import('./chapters.ts')).openSubject(subject);
 }
-/** Those of a student, each with the way to it. */
-const countsIn = ({ counts: [Chapter = 0, File = 0, Video = 0] }: Subject) =>
-  countsOf({ Chapter, File, Video }).join(' · ');
-export const ownSubjects = () =>
+const countsOf = ({ chapters, files, videos }: Subject) =>
+  countTexts({ Chapter: chapters, File: files, Video: videos }).join(' · ');
+/** A student has the subjects in the menu as well. */
+export const menuOfSubjects = () =>
   isStudent
     ? (subjects.value ?? []).map(subject => ({
         name: subject.id,
         label: titleOf(subject),
-        note: countsIn(subject),
+        note: countsOf(subject),
         open: () => open(subject),
       }))
     : [];
-const namesOf = (list: string) => list.split(',').filter(Boolean).map(readName);
+/** Classes and authors of a subject are kept as one text. */
+const readNames = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (
   subject: Subject,
@@ -69,19 +70,20 @@ const tile = (
   ${icon('book')}<b>${subject.name}</b>${subject.classes ? html`<small>(${subject.classes})</small>` : ''}</button></li>`;
 
 const row = (subject: Subject) => {
-  const { name, colour, counts, classes, authors } = subject;
+  const { name, colour, classes, authors } = subject;
+  const counts = countsOf(subject);
   return html`<li class="record wide"><button class="row" @click=${() => open(subject)}>
     <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
     <span class="text"><b>${name}</b>
-      ${counts.some(Boolean) ? html`<small>${countsIn(subject)}</small>` : ''}
-      <small>${classes ? `Class - ${namesOf(classes).join(', ')}` : 'No class studies it yet'}</small>
-      ${authors ? html`<span class="tags">${namesOf(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
+      ${counts ? html`<small>${counts}</small>` : ''}
+      <small>${classes ? `Class - ${readNames(classes).join(', ')}` : 'No class studies it yet'}</small>
+      ${authors ? html`<span class="tags">${readNames(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
     </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };
 
 /** Only classes that study one of the subjects can narrow the list. */
 function filters(list: readonly Subject[]) {
-  const studying = new Set(list.flatMap(({ classes }) => namesOf(classes)));
+  const studying = new Set(list.flatMap(({ classes }) => readNames(classes)));
   const classes = [...new Set([...classOrder().filter(name => studying.has(name)), ...studying])];
   return html`<div class="narrow">${searchBox('Search subject or author', narrowed.search, search => Object.assign(narrowed, { search }))}
     ${
@@ -98,9 +100,9 @@ function filters(list: readonly Subject[]) {
 }
 const isShown = ({ name, authors, classes }: Subject) =>
   (nameContains(name, narrowed.search) || nameContains(authors, narrowed.search)) &&
-  (!narrowed.class || namesOf(classes).includes(narrowed.class));
+  (!narrowed.class || readNames(classes).includes(narrowed.class));
 
-function written(list: readonly Subject[]) {
+function writtenList(list: readonly Subject[]) {
   if (!list.length) {
     return noRows('book', {
       text: 'No subjects yet',
@@ -123,8 +125,8 @@ const subjectsView = () =>
           ? html`<ul class="tiles" aria-label="Your Subjects">${list.map(tile)}</ul>`
           : noRows('book', { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
-    : html`${subjects.view(written)}${managesCourses() ? names.adding() : ''}`;
-/** They are read whenever the home is, and when somebody turns to them again. */
+    : html`${subjects.view(writtenList)}${managesCourses() ? names.adding() : ''}`;
+/** The home calls this whenever it is opened or refreshed, and when somebody turns to the tab again. */
 export function showSubjects() {
   void loadSubjects();
   return subjectsView;

@@ -14,70 +14,81 @@ export interface Subject {
   key: string;
   name: string;
   colour: string;
-  /** Chapters, files, videos */
-  counts: readonly number[];
+  chapters: number;
+  files: number;
+  videos: number;
+  /** For staff the names of classes and authors, each escaped and joined by ",". For students their class, "7-B". */
   classes: string;
   authors: string;
 }
 
-const toKept = ({ id, key, name, colour, counts, classes, authors }: Subject): KeptRow => ({
+/** Lists are kept with what they belong to: subjects belong to nothing. */
+const ofHome = '-1';
+const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, authors }: Subject): KeptRow => ({
   id,
   key,
-  parts: [name, colour, ...counts],
+  parts: [name, colour, chapters, files, videos],
   classes,
   authors,
 });
-async function kept(): Promise<Subject[] | undefined> {
-  const found = await readLists('-1', ['SUB']);
-  return found?.SUB?.map(({ id, key, parts: [name = '', colour = '', ...counts], classes = '', authors = '' }) => ({
-    id,
-    key,
-    name,
-    colour,
-    counts: counts.map(Number),
-    classes,
-    authors,
-  }));
+async function readKept(): Promise<Subject[] | undefined> {
+  const found = await readLists(ofHome, ['SUB']);
+  return found?.SUB?.map(({ id, key, parts, classes = '', authors = '' }) => {
+    const [name = '', colour = '', chapters, files, videos] = parts;
+    return {
+      id,
+      key,
+      name,
+      colour,
+      chapters: Number(chapters),
+      files: Number(files),
+      videos: Number(videos),
+      classes,
+      authors,
+    };
+  });
 }
 
 /** The classes in their order at school, as the server last told it. */
-let order: readonly string[] = [];
-export const classOrder = () => order;
+let classesInOrder: readonly string[] = [];
+export const classOrder = () => classesInOrder;
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
   const { subjects, classes, manages } = await courses.subjects({}, options);
   learnRight(manages);
-  order = classes.map(({ name }) => name);
+  classesInOrder = classes.map(({ name }) => name);
   return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
     id: String(id),
     key,
     name,
     colour: readColour(colour),
-    counts: [chapters, files, videos],
+    chapters,
+    files,
+    videos,
     classes,
     authors,
   }));
 }
 
-let session = '';
+let sessionText = '';
 /** First and last day of the academic session; nothing before the server has told them, or where there is none. */
-export const sessionDates = () => readSessionDays(session);
+export const sessionDates = () => readSessionDays(sessionText);
 
-let asks = true;
+let wantsQuestions = true;
 /** Whether the institute wants questions about lessons from its students. */
-export const mayAsk = () => asks;
+export const mayAsk = () => wantsQuestions;
 
-/** One tile for each subject. The class stands with it where there is only one in which the student has it. */
+/** One tile for each subject. A student who has it in two batches reads none of them beside its name. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
-  session = reply.session ?? '';
-  asks = reply.asks;
-  const found = new Map<string, Subject>();
-  for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of reply.subjects) {
-    const id = String(subId);
-    const classes = found.has(id) ? '' : [className, sectionName].filter(Boolean).join('-');
-    found.set(id, { id, key, name, colour, counts: [chapters, files, videos], classes, authors: '' });
+  sessionText = reply.session ?? '';
+  wantsQuestions = reply.asks;
+  const byId = new Map<string, Subject>();
+  for (const { id: number, className, sectionName, key, name, colour, chapters, files, videos } of reply.subjects) {
+    const id = String(number);
+    const classes = byId.has(id) ? '' : [className, sectionName].filter(Boolean).join('-');
+    byId.set(id, { id, key, name, colour, chapters, files, videos, classes, authors: '' });
   }
-  return [...found.values()];
+  return [...byId.values()];
 }
 
 /** As students read it, "Science (7-B)". */
@@ -90,22 +101,22 @@ export const classIn = (subject: string) =>
   [account.className, account.sectionName].filter(Boolean).join('-');
 /** What the list on the home is narrowed to. */
 export const narrowed = store({ search: '', class: '' });
-export const showAll = () => {
+export const endNarrowing = () => {
   Object.assign(narrowed, { search: '', class: '' });
 };
 /** Loads them anew; search and filter begin again, as they show. */
 export function loadSubjects() {
-  showAll();
+  endNarrowing();
   return subjects.value
     ? subjects.refresh()
     : subjects.open({
         fetch: isStudent ? fetchStudied : fetchWritten,
-        keep: list => keepLists('-1', { SUB: list.map(toKept) }),
-        kept,
+        keep: list => keepLists(ofHome, { SUB: list.map(toKeptRow) }),
+        kept: readKept,
       });
 }
-/** Tries once more when there is nothing to show. */
+/** Asks once more where neither the server nor the device had any. */
 export const loadMissing = () => subjects.missing && subjects.refresh();
 
-/** After something in one of them changed. */
+/** The list counts what is in each subject: it is old after something there has changed. */
 export const refreshSubjects = () => subjects.refresh();

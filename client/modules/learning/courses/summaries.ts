@@ -6,35 +6,35 @@ import type { Summary } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
-import { content, openKey } from './open-lesson.ts';
+import { addButton } from './add-button.ts';
+import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
+import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
 
 const form = createForm([
   { name: 'heading', label: 'Heading', rule: text(1, 100) },
   { name: 'text', label: 'Summary', kind: 'area', rule: text(1, 500) },
   topicField,
 ]);
-const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: topicOf(topics) });
-/** A new one, or one that is changed. */
+const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: topicInForm(topics) });
+/** Opens the form for a new summary, or for one that is changed. */
 function write(edited?: Summary) {
-  const chapter = openKey();
+  const chapter = openLessonKey();
   const screen = formScreen({
     title: edited ? 'Edit Summary' : 'Add Summary',
     form,
     closes: true,
     save({ heading, text, topic }) {
-      const values = { heading, text, topics: keysOf(topic) };
-      if (!edited) return content.save(courses.addSummary({ ...values, chapter }, form));
-      const { id, key: summary } = edited;
-      const call = courses.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
-      return content.save(call, {
+      const values = { heading, text, topics: topicKeys(topic) };
+      if (!edited) return lessonContent.save(courses.addSummary({ ...values, chapter }, form));
+      const written = { changed: form.changed(), seen: form.seen() };
+      const call = courses.changeSummary({ ...values, summary: edited.key, ...written });
+      return lessonContent.save(call, {
         failed() {
-          const newer = content.value?.summaries.find(one => one.id === id);
+          const newer = lessonContent.value?.summaries.find(({ id }) => id === edited.id);
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
@@ -53,24 +53,22 @@ const options = (summary: Summary) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(courses.deleteSummary({ summary: summary.key })),
+        run: () => lessonContent.save(courses.deleteSummary({ summary: summary.key })),
       },
     ],
     summary.heading,
   );
 
-const block = (summary: Summary) => html`<li class="card">
+const card = (summary: Summary) => html`<li class="card">
   <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
   <p>${richText(summary.text)}</p>${topicLabels(summary.topics)}</li>`;
-export const addButton = (label: string, run: () => unknown) =>
-  isStudent ? '' : html`<button class="quiet add" @click=${run}>${icon('plus')}${label}</button>`;
 
 export const summariesView = () =>
-  content.view(
+  lessonContent.view(
     ({ summaries }) =>
       html`${addButton('Add Summary', () => write())}${
         summaries.length
-          ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ id }) => id, block)}</ul>`
+          ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ id }) => id, card)}</ul>`
           : noRows('book', { text: 'No summaries yet' })
       }`,
   );

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { readTags } from '../../../../contract/tags.ts';
 import type { Field } from '../../../kit/form.ts';
-import { content } from './open-lesson.ts';
+import { lessonContent } from './open-lesson.ts';
 
 export const topicLabels = (text: string | null) => {
   const topics = readTags(text);
@@ -11,8 +11,8 @@ export const topicLabels = (text: string | null) => {
     : '';
 };
 
-const topics = () => content.value?.topics ?? [];
-/** Not there in a chapter without topics. */
+const topics = () => lessonContent.value?.topics ?? [];
+/** A chapter without topics has no such field. */
 export const topicField = {
   name: 'topic',
   label: 'Topic',
@@ -21,10 +21,10 @@ export const topicField = {
   options: () => topics().map(({ id, name }) => ({ value: String(id), label: name })),
   when: () => topics().length > 0,
 } as const satisfies Field;
-/** What the field holds for something with these topics. */
-export const topicOf = (text: string | null) => readTags(text)[0]?.id ?? '';
-/** What a call takes for the chosen topic. */
-export const keysOf = (topic: string) =>
+/** The id that the field holds: of several topics the first one. */
+export const topicInForm = (text: string | null) => readTags(text)[0]?.id ?? '';
+/** Calls take a list of keys: none, or that of the chosen topic. */
+export const topicKeys = (chosenId: string) =>
   topics()
-    .filter(({ id }) => String(id) === topic)
+    .filter(({ id }) => String(id) === chosenId)
     .map(({ key }) => key);

@@ -11,9 +11,19 @@ import { colourOf } from '../colours.ts';
 import { createKeptReading } from '../reading.ts';
 import { courses } from './server.ts';
 
-const row = ({ name }: Topic, at: number) => html`<li class="row"><span class="number tone">${at + 1}</span>
+const row = ({ name }: Topic, index: number) => html`<li class="row"><span class="number tone">${index + 1}</span>
   <span class="text"><b>${name}</b></span></li>`;
-export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
+interface Looks {
+  title: string;
+  /** The colour of the chapter's subject. */
+  colour: string;
+  afterLeaving(): unknown;
+}
+/** The topics of a chapter. */
+export function showTopicList(
+  { id, key }: { id: string; key: string },
+  { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<Looks> = {},
+) {
   const state = store({ search: '' });
   const topics = createKeptReading<readonly Topic[]>('topics');
   void topics.open({
@@ -26,7 +36,7 @@ export function showTopicList({ id, key }: { id: string; key: string }, title = 
   });
   go({
     title,
-    afterLeaving: left,
+    afterLeaving,
     full: !isStudent,
     view: () => html`<div class="coloured" style=${colourOf(colour)}>
       ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}

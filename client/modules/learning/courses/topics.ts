@@ -7,15 +7,15 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { createNaming } from '../naming.ts';
-import { content, openKey } from './open-lesson.ts';
+import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
 
 const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
-  add: (name, line) => content.save(courses.addTopic({ name, chapter: openKey() }, line)),
-  rename: ({ key }, name) => content.save(courses.renameTopic({ name, topic: key })),
-  remove: ({ key }) => content.save(courses.deleteTopic({ topic: key })),
+  add: (name, line) => lessonContent.save(courses.addTopic({ name, chapter: openLessonKey() }, line)),
+  rename: ({ key }, name) => lessonContent.save(courses.renameTopic({ name, topic: key })),
+  remove: ({ key }) => lessonContent.save(courses.deleteTopic({ topic: key })),
   widen: () => {
     state.search = '';
   },
@@ -41,10 +41,10 @@ function list({ topics }: { topics: readonly Topic[] }) {
 const screen: Screen = {
   title: 'Topic',
   full: true,
-  view: () => html`${content.view(list)}${names.adding()}`,
+  view: () => html`${lessonContent.view(list)}${names.adding()}`,
 };
 export function showTopics() {
   state.search = '';
-  names.begin(openKey());
+  names.begin(openLessonKey());
   go(screen);
 }

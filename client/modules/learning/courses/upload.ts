@@ -31,9 +31,9 @@ import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, isOnTop, leavesSaving, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
-import { content, openKey } from './open-lesson.ts';
+import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { keysOf, topicField } from './tags.ts';
+import { topicField, topicKeys } from './tags.ts';
 
 /** The upload's module code. */
 const module = 'LMSNTS';
@@ -45,150 +45,169 @@ export const tagField = {
   check: tag => (tag ? undefined : 'Please select a Tag'),
 } as const satisfies Field;
 
-interface Item {
+interface Upload {
   file: Outgoing;
-  /** As it is typed: what follows the last dot stays as it was picked. */
+  /** As it is typed, without the ending: that stays as it was picked. */
   name: string;
   /** What is wrong with the name, told beside it. */
   problem?: string | undefined;
 }
 const state = store({
-  items: [] as readonly Item[],
-  /** The one that they were picked for. */
+  uploads: [] as readonly Upload[],
+  /** The key of the lesson that they were picked for. */
   chapter: '',
 });
 const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
 
 /** What was picked outlives the page until it is saved or given up. */
-const draftOf = (chapter: string) => `upload of ${chapter}`;
-const readLeft = (): (DraftFile & { typed: string })[] => JSON.parse(readDraft(draftOf(openKey())) || '[]');
-function remember() {
-  const left = state.items.flatMap(({ file, name }) => (file.path ? [{ ...toDraft(file), typed: name }] : []));
-  writeDraft(draftOf(state.chapter), left.length ? JSON.stringify(left) : '');
+interface Unsaved extends DraftFile {
+  typed: string;
 }
-function begin() {
-  if (state.chapter !== openKey()) state.items = [];
-  const left = state.items.length ? [] : readLeft();
-  if (!state.items.length) {
-    state.chapter = openKey();
-    form.begin(`${draftOf(state.chapter)}, tagged`);
+const draftName = (chapter: string) => `upload of ${chapter}`;
+const readUnsaved = (): Unsaved[] => JSON.parse(readDraft(draftName(openLessonKey())) || '[]');
+function keepUnsaved() {
+  const unsaved = state.uploads
+    .filter(({ file }) => file.path)
+    .map(({ file, name }): Unsaved => ({ ...toDraft(file), typed: name }));
+  writeDraft(draftName(state.chapter), unsaved.length ? JSON.stringify(unsaved) : '');
+}
+/** Opens the screen with what was picked for this lesson, also before the page was closed. */
+function openUploads() {
+  if (state.chapter !== openLessonKey()) state.uploads = [];
+  const unsaved = state.uploads.length ? [] : readUnsaved();
+  if (!state.uploads.length) {
+    state.chapter = openLessonKey();
+    form.begin(`${draftName(state.chapter)}, tagged`);
   }
   go(screen);
-  for (const { typed: name, ...known } of left) {
-    const file = newOutgoing(known.group, known.name);
-    state.items = [...state.items, { file, name }];
-    void restoreFile(file, known, module).then(found => {
-      if (!found && !file.removed) drop({ file, name });
-      else if (!file.removed) remember();
-    });
-  }
+  for (const upload of unsaved) void restoreUpload(upload);
 }
-/** The way back to them, after the page was closed. */
-export const uploadsLeft = () => {
-  const { length } = isOnTop(screen) ? [] : readLeft();
+async function restoreUpload({ typed: name, ...known }: Unsaved) {
+  const file = newOutgoing(known.group, known.name);
+  state.uploads = [...state.uploads, { file, name }];
+  const isThere = await restoreFile(file, known, module);
+  if (file.removed) return;
+  if (isThere) keepUnsaved();
+  else removeUpload(file);
+}
+/** Leads to files that were picked before the page was closed. */
+export const unsavedUploads = () => {
+  const { length } = isOnTop(screen) ? [] : readUnsaved();
   const text = length === 1 ? '1 file waits to be saved' : `${length} files wait to be saved`;
-  return length ? html`<button class="main soft" @click=${begin}>${text}</button>` : '';
+  return length ? html`<button class="main soft" @click=${openUploads}>${text}</button>` : '';
 };
 
-/** Ends with the screen: pictures that are still being made smaller then are for nobody. */
-let visit = new AbortController();
-async function take(group: Group, files: readonly File[], fits = false) {
+/** Aborted when the screen is left: nobody waits any more for pictures that are still being made smaller. */
+let screenClosed = new AbortController();
+async function addPicked(group: Group, files: readonly File[]) {
   if (!files.length) return;
-  const { signal } = visit;
-  begin();
+  const { signal } = screenClosed;
+  openUploads();
   for (const picked of files) {
-    const data = fits ? await fitPicture(picked, 1200, 0.8) : picked;
+    const isPicture = group === 'pictures';
+    const data = isPicture ? await fitPicture(picked, 1200, 0.8) : picked;
     if (signal.aborted) return;
-    const name = fits && data ? joinName(nameParts(picked.name).name, 'jpg') : picked.name;
-    const problem = data ? problemOf(data, name) : 'This file is not a picture that can be shown.';
+    if (!data) {
+      say('This file is not a picture that can be shown.');
+      continue;
+    }
+    const name = isPicture ? joinName(nameParts(picked.name).name, 'jpg') : picked.name;
+    const problem = problemOf(data, name);
     if (problem) {
       say(problem);
       continue;
     }
     const file = newOutgoing(group, name);
-    state.items = [...state.items, { file, name: nameParts(name).name }];
-    void addFile(file, data!, module, () => file.removed || remember());
+    state.uploads = [...state.uploads, { file, name: nameParts(name).name }];
+    void addFile(file, data, module, () => file.removed || keepUnsaved());
   }
 }
-export const attach = {
+export const waysToAdd = {
   async Camera() {
     const photo = await takePhoto();
-    if (photo) await take('pictures', [new File([photo], newName('jpg'))], true);
+    if (photo) await addPicked('pictures', [new File([photo], newName('jpg'))]);
   },
-  'Add Image': async () => take('pictures', await pickFiles({ accept: 'image/*', multiple: true }), true),
-  'Add Files': async () => take('documents', await pickFiles({ multiple: true })),
+  'Add Image': async () => addPicked('pictures', await pickFiles({ accept: 'image/*', multiple: true })),
+  'Add Files': async () => addPicked('documents', await pickFiles({ multiple: true })),
 };
 
-const drop = (item: Item) => {
-  state.items = state.items.filter(one => one.file !== item.file);
-  remember();
-};
+function removeUpload(file: Outgoing) {
+  state.uploads = state.uploads.filter(upload => upload.file !== file);
+  keepUnsaved();
+}
 async function save() {
-  if (!state.items.length) return say('Please add a file');
+  if (!state.uploads.length) return say('Please add a file');
   if (!form.isValid()) return;
-  state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), text(1, 60)) }));
-  if (state.items.some(item => item.problem) || !(await haveArrived(() => state.items.map(({ file }) => file)))) return;
+  state.uploads = state.uploads.map(({ file, name }) => ({ file, name, problem: checkRule(name.trim(), text(1, 60)) }));
+  if (state.uploads.some(({ problem }) => problem)) return;
+  if (!(await haveArrived(() => state.uploads.map(({ file }) => file)))) return;
   const { tag, topic } = form.read();
   const { chapter } = state;
-  for (const item of state.items) {
-    const { id, size, duration, name } = item.file;
-    const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const written = { entry: entryOf(`file ${id}`), goesOut: () => () => drop(item) };
-    const saved = await ask(courses.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, written));
-    // Those that are left can be sent again.
-    if (!saved) break;
-    drop(item);
+  for (const { file, name } of state.uploads) {
+    const call = courses.addFile(
+      {
+        chapter,
+        name: joinName(name.trim(), nameParts(file.name).extension),
+        size: file.size,
+        file: file.id,
+        duration: file.duration,
+        tag,
+        topics: topicKeys(topic),
+      },
+      { entry: entryOf(`file ${file.id}`), goesOut: () => () => removeUpload(file) },
+    );
+    // The files that are left stay on the screen, and can be saved again.
+    if (!(await ask(call))) break;
+    removeUpload(file);
   }
-  void showAdded(content.renew);
-  if (!state.items.length) await closeScreen(screen);
+  void showAdded(lessonContent.renew);
+  if (!state.uploads.length) await closeScreen(screen);
 }
 
-function row(item: Item) {
-  const { file, name, problem } = item;
-  const { state: at, part, control, size } = file;
+function buttons(file: Outgoing) {
   const remove = () => {
-    drop(item);
+    removeUpload(file);
     forget(file);
   };
+  const cancel = () => (file.control ? file.control.abort() : remove());
+  if (file.state === 'uploading') {
+    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.part)}</button>`;
+  }
+  const retryButton = html`<button class="travel" aria-label="Retry ${file.name}" @click=${() => send(file, module)}>${icon('refresh')}</button>`;
+  return html`${file.state === 'stopped' ? retryButton : ''}<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`;
+}
+function row({ file, name, problem }: Upload) {
   const write = (event: Event) => {
     const name = typed(event);
-    state.items = state.items.map(one => (one.file === file ? { file, name } : one));
-    remember();
+    state.uploads = state.uploads.map(upload => (upload.file === file ? { file, name } : upload));
+    keepUnsaved();
   };
   return html`<li class="card upload">
     <span class="kind tone">${extensionOf(file.name).slice(0, 4)}</span>
     <span class="field"><input aria-label="Enter File Name" placeholder="Enter File Name"
       aria-invalid=${problem ? 'true' : 'false'} .value=${name} @input=${write}>
       ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
-      <small>${at === 'stopped' ? 'Not uploaded' : sizeText(size)}</small></span>
-    ${
-      at === 'uploading'
-        ? html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => (control ? control.abort() : remove())}>${ring(part)}</button>`
-        : html`${
-            at === 'stopped'
-              ? html`<button class="travel" aria-label="Retry ${file.name}" @click=${() => send(file, module)}>${icon('refresh')}</button>`
-              : ''
-          }<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`
-    }</li>`;
+      <small>${file.state === 'stopped' ? 'Not uploaded' : sizeText(file.size)}</small></span>
+    ${buttons(file)}</li>`;
 }
-const isBegun = () => state.items.length > 0;
+const isBegun = () => state.uploads.length > 0;
 const screen: Screen = {
   title: 'Upload',
   look: 'uploading',
   full: true,
   actions: () => [{ label: 'Save', run: save }],
-  view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>
+  view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
   unsaved: isBegun,
   mayLeave: () => leaveUnsaved(isBegun),
   afterLeaving() {
-    visit.abort();
-    visit = new AbortController();
-    // What hangs may have to be saved again.
+    screenClosed.abort();
+    screenClosed = new AbortController();
+    // A save whose reply is still awaited may fail: its files are needed then.
     if (leavesSaving()) return;
-    for (const { file } of state.items) forget(file);
-    state.items = [];
-    remember();
+    for (const { file } of state.uploads) forget(file);
+    state.uploads = [];
+    keepUnsaved();
     form.reset();
   },
 };

@@ -11,10 +11,10 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addressOf, linkVideo, videoPicture } from '../../../kit/videos.ts';
 import { todayOrAgo } from '../questions/words.ts';
-import { content, openKey, type Video } from './open-lesson.ts';
+import { addButton } from './add-button.ts';
+import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { addButton } from './summaries.ts';
-import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
+import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
 
 /** The phone's browser plays the video: a link that is followed here would put the site in the place of the app. */
 function follow(event: Event) {
@@ -22,20 +22,20 @@ function follow(event: Event) {
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
 }
 function link(edited?: Video) {
-  const chapter = openKey();
+  const chapter = openLessonKey();
   linkVideo({
     edited,
     age: edited && added(edited),
     fields: [topicField],
-    others: edited && { topic: topicOf(edited.topics) },
+    others: edited && { topic: topicInForm(edited.topics) },
     save({ video, title, picture, topic }, written, takeNewer) {
-      const values = { video, title, picture, module: videoModule, topics: keysOf(topic) };
-      if (!edited) return content.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
-      return content.save(courses.changeVideo({ ...values, chapterVideo: edited.id, ...written }), {
+      const values = { video, title, picture, module: videoModule, topics: topicKeys(topic) };
+      if (!edited) return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
+      return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, ...written }), {
         done: texts.updated,
         failed() {
-          const newer = content.value?.videos.find(({ id }) => id === edited.id);
-          if (newer) takeNewer(newer, { topic: topicOf(newer.topics) });
+          const newer = lessonContent.value?.videos.find(({ id }) => id === edited.id);
+          if (newer) takeNewer(newer, { topic: topicInForm(newer.topics) });
         },
       });
     },
@@ -49,7 +49,7 @@ const options = (video: Video) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(courses.deleteVideo({ chapterVideo: video.id, module: videoModule })),
+        run: () => lessonContent.save(courses.deleteVideo({ chapterVideo: video.id, module: videoModule })),
       },
     ],
     video.title,
@@ -64,7 +64,7 @@ const tile = (video: Video) => html`<li class="card clip">
   <small>${added(video)}</small>${topicLabels(video.topics)}</li>`;
 
 export const videosView = () =>
-  content.view(
+  lessonContent.view(
     ({ videos }) =>
       html`${addButton('Add Video', () => link())}${
         videos.length

@@ -1,4 +1,4 @@
-/** Two figures each of what waits, on top of the home. They lead to what they count. */
+/** On top of the home: how much waits of each kind, in two figures. A tap on them opens what they count. */
 import { html } from 'lit-html';
 import { byMenu } from '../../../kit/menu.ts';
 import { type Entry, isOffered, may } from '../rights.ts';
@@ -8,7 +8,7 @@ interface Counter extends Entry {
   figures(stats: Stats): readonly string[];
   open(): unknown;
 }
-const all: Counter[] = [
+const allCounters: Counter[] = [
   {
     name: 'questions',
     label: 'Q&A',
@@ -34,7 +34,7 @@ const all: Counter[] = [
     label: 'Assessment',
     right: 'staff',
     figures({ exams }) {
-      const count = (state: string) => exams.find(one => one.state === state)?.count ?? 0;
+      const count = (state: string) => exams.find(exam => exam.state === state)?.count ?? 0;
       return [`${count('D')} Draft`, `${count('P')} Published`];
     },
     open: async () => (await import('../exams/written.ts')).showWritten(),
@@ -43,14 +43,21 @@ const all: Counter[] = [
     name: 'exams',
     label: 'Assessment',
     right: 'student',
-    figures: ({ exams }) => [`${exams.at(-1)?.count ?? 0} Active`, `${exams.at(-1)?.state ?? 0} Total`],
+    figures({ exams: [exams] }) {
+      // Students get one row: how many are active, and in the place of a state how many there are.
+      const { count: active = 0, state: total = 0 } = exams ?? {};
+      return [`${active} Active`, `${total} Total`];
+    },
     open: async () => (await import('../sittings/given.ts')).showGivenExams(),
   },
 ];
 
-const row = ({ label, figures, open }: Counter) => html`<li><button @click=${byMenu(open)}>
-  <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
-</button></li>`;
-/** Those of this account. */
-export const counters = () => all.filter(isOffered);
+function row({ label, figures, open }: Counter) {
+  const texts = stats.reply ? figures(stats.reply) : ['Loading...'];
+  return html`<li><button @click=${byMenu(open)}>
+    <b>${label}</b>${texts.map(text => html`<span>${text}</span>`)}
+  </button></li>`;
+}
+/** What this account may see of them. */
+export const counters = () => allCounters.filter(isOffered);
 export const countersView = () => html`<ul class="figures" aria-label="Figures">${counters().map(row)}</ul>`;

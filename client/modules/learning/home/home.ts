@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { ownSubjects, reopenSubject, showSubjects } from '../courses/subject-list.ts';
+import { menuOfSubjects, reopenSubject, showSubjects } from '../courses/subject-list.ts';
 import { loadMissing } from '../courses/subjects.ts';
 import { may } from '../rights.ts';
 import { createTabs } from '../tabs.ts';
@@ -22,13 +22,14 @@ const tabs = createTabs([
   },
   { name: 'more', label: 'More', right: 'admin', load: async () => moreView },
 ]);
-const extra = store({ search: undefined as (() => TemplateResult) | undefined });
+/** Few institutes have the search: only there is it loaded. */
+const loaded = store({ search: undefined as (() => TemplateResult) | undefined });
+async function loadSearch() {
+  loaded.search = (await import('./search.ts')).searchView;
+}
 function search() {
-  if (!extra.search)
-    void import('./search.ts').then(({ searchView }) => {
-      extra.search = searchView;
-    });
-  return extra.search?.();
+  if (!loaded.search) void loadSearch();
+  return loaded.search?.();
 }
 
 export const home: Screen = {
@@ -38,12 +39,12 @@ export const home: Screen = {
   view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
   ...(WEB && { reopen: reopenSubject }),
 };
-/** For students also what they learn. */
+/** Students have their subjects there as well. */
 export function menu() {
   const [first, ...others] = counters();
   return [
     { name: 'home', label: 'Home', open() {}, isShown: () => true },
-    ...ownSubjects(),
+    ...menuOfSubjects(),
     ...(first ? [first] : []),
     ...(may('admin') ? [{ name: 'import', label: 'Import', open: showImport }] : []),
     ...others,
@@ -51,6 +52,6 @@ export function menu() {
 }
 export async function startHome() {
   await Promise.all([tabs.load(), loadStats()]);
-  // The figures are asked for until they come: a list that failed beside them can come now too.
+  // Without a connection the figures are asked for until they come: by then the subjects can come as well.
   await loadMissing();
 }

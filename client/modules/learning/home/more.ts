@@ -1,4 +1,4 @@
-/** What is needed now and then. */
+/** The tab of the home for what administrators need now and then. */
 import { html } from 'lit-html';
 import { icon } from '../../../kit/icons.ts';
 

@@ -19,58 +19,60 @@ interface Found {
 }
 const state = store({ text: '', found: undefined as Found | undefined, recent: [] as readonly Visit[] });
 
-/** A search begins when the person stops typing; by then nobody wants the one before. */
-const pause = 500;
+/** A search begins when the person stops typing, and ends the one before. */
+const pauseMs = 500;
 let timer: ReturnType<typeof setTimeout> | undefined;
-let running = new AbortController();
+let runningSearch = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
   const reply = await ask(courses.search({ text }, { signal }), { quiet: true, cover: true });
-  return (
-    reply && {
-      chapters: reply.chapters.map(({ id, key, name, colour }) => ({ id: String(id), key, name, colour })),
-      topics: reply.topics.map(({ id, key, name, colour }) => ({
-        id: String(id),
-        key,
-        name,
-        colour,
-      })),
-    }
-  );
+  if (!reply) return undefined;
+  const toHit = ({ id, key, name, colour }: (typeof reply.chapters)[number]): Hit => ({
+    id: String(id),
+    key,
+    name,
+    colour,
+  });
+  return { chapters: reply.chapters.map(toHit), topics: reply.topics.map(toHit) };
 }
 function search(typed: string) {
   const text = typed.trim().toLowerCase();
-  Object.assign(state, { text: typed, found: text ? state.found : undefined });
+  state.text = typed;
+  if (!text) state.found = undefined;
   clearTimeout(timer);
-  running.abort();
-  running = new AbortController();
-  const { signal } = running;
+  runningSearch.abort();
+  runningSearch = new AbortController();
+  const { signal } = runningSearch;
   if (!text) return;
   timer = setTimeout(async () => {
     let found = connection.online ? await fetchHits(text, signal) : undefined;
     // The call may have been the first to find that there is no connection.
     if (!connection.online) found = await searchKept(text);
     if (found && !signal.aborted) state.found = found;
-  }, pause);
+  }, pauseMs);
 }
 
-/** The status bar had the subject's colour. */
-const leave = () => tell('switchCover', 'ova');
+/** While a topic or chapter is open, the phone's status bar has the colour of its subject. */
+const resetStatusBar = () => tell('switchCover', 'ova');
 async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
   tell('switchCover', colour);
   const visited = keepVisit({ id, key, name, subject });
   const { openTopic } = await import('../courses/lesson.ts');
-  await openTopic({ id: Number(id), key, name }, { name: subject, colour }, leave);
+  await openTopic({ id: Number(id), key, name }, { name: subject, colour }, resetStatusBar);
   state.recent = await visited;
 }
 async function openChapter(hit: Hit) {
   search('');
   tell('switchCover', hit.colour);
-  (await import('../courses/topic-list.ts')).showTopicList(hit, hit.name, hit.colour, leave);
+  (await import('../courses/topic-list.ts')).showTopicList(hit, {
+    title: hit.name,
+    colour: hit.colour,
+    afterLeaving: resetStatusBar,
+  });
 }
 
-const group = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknown) =>
+const hitList = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknown) =>
   hits.length
     ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${hits.map(
         hit => html`<li><button class="row" @click=${() => open(hit)}>
@@ -88,8 +90,8 @@ export const searchView = () => {
     </div>
     ${
       found?.chapters.length || found?.topics.length
-        ? html`<div class="results" role="region" aria-label="Results">${group('In Chapter', found.chapters, openChapter)}
-          ${group('In Topic', found.topics, hit => openTopic(hit, hit.colour, lastSubject()))}</div>`
+        ? html`<div class="results" role="region" aria-label="Results">${hitList('In Chapter', found.chapters, openChapter)}
+          ${hitList('In Topic', found.topics, hit => openTopic(hit, hit.colour, lastSubject()))}</div>`
         : ''
     }
     ${

@@ -10,7 +10,7 @@ import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import type { Written } from '../../../remote/client.ts';
-import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
 const settings = {
@@ -36,7 +36,7 @@ export async function addQuestion(
 ) {
   const call = service.ask({ lesson, text, subject: subject.name, files, topics }, written);
   const reply = await ask(call);
-  if (reply) void showAdded(content.renew);
+  if (reply) void showAdded(lessonContent.renew);
   return !!reply;
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/questions.ts';
 import { account, isStudent } from '../../../frame/session.ts';
-import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { mayAsk } from '../courses/subjects.ts';
 import { addQuestion, askQuestion } from './ask.ts';
 import { lineToSend } from './line.ts';
@@ -23,9 +23,9 @@ const quickLine = (lesson: OpenLesson) =>
   });
 
 export const questionsView = (lesson: OpenLesson) =>
-  content.view(({ questions }) => {
+  lessonContent.view(({ questions }) => {
     const afterRemoval = () => {
-      void content.renew();
+      void lessonContent.renew();
     };
     return html`
       ${

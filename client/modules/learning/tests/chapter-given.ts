@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenChapterTest } from '../../../../contract/services/chapter-tests.ts';
 import { icon } from '../../../kit/icons.ts';
 import { refusedLink } from '../answering/refused.ts';
-import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { durationOf } from './facts.ts';
 import { load } from './paper.ts';
 import { openResults } from './results.ts';
@@ -14,10 +14,10 @@ import { describe, showSheet } from './sheet.ts';
 async function take(test: GivenChapterTest) {
   if (!(await load(test))) return;
   showSheet(() => {
-    void content.refresh();
+    void lessonContent.refresh();
   });
   // The list knows now that it was started.
-  void content.refresh();
+  void lessonContent.refresh();
 }
 const open = (test: GivenChapterTest) =>
   test.sheetId ? take(test) : describe(test, html`<small>${durationOf(test)}</small>`, () => take(test));

@@ -13,7 +13,7 @@ import { say } from '../../../kit/messages.ts';
 import { noRowsYet } from '../../../kit/no-rows.ts';
 import { go, type MenuItem, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
-import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { courses } from '../courses/server.ts';
 import { durationOf, testKind } from './facts.ts';
 import { paperFields, typeField } from './paper-fields.ts';
@@ -51,7 +51,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
       closes: true,
       keeps: true,
       async save(values) {
-        const reply = await content.save(
+        const reply = await lessonContent.save(
           service.addTest({ ...entered(values), rows: Number(values.rows), chapter }, form),
         );
         if (!reply) return false;
@@ -104,9 +104,9 @@ function change(test: WrittenChapterTest) {
     closes: true,
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
-      content.save(service.changeTest({ ...entered(values), test: key, ...changesOf(known) }), {
+      lessonContent.save(service.changeTest({ ...entered(values), test: key, ...changesOf(known) }), {
         failed() {
-          const newer = content.value?.tests.find(one => one.id === id);
+          const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
           known = newer as WrittenChapterTest;
           form.takeNewer(fieldsOf(known));
@@ -128,7 +128,7 @@ async function give({ id, key, type, title }: WrittenChapterTest, all: readonly 
     left.map(batch => ({
       label: `${batch.className} - ${batch.name}`,
       run: () =>
-        content.save(
+        lessonContent.save(
           tests.schedule({ test: key, batch: batch.key, type, kind: testOf.chapter, ...noTimes }, unwritten),
         ),
     })),
@@ -156,7 +156,7 @@ const written = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =
       label: 'Delete',
       danger: true,
       confirm: 'Are you sure ?',
-      run: () => content.save(tests.deleteTest({ test: test.key })),
+      run: () => lessonContent.save(tests.deleteTest({ test: test.key })),
     },
   ]);
 const list = (label: string, all: readonly WrittenChapterTest[], draw: typeof given) =>
