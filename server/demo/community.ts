@@ -2,7 +2,7 @@
 import { toEntry } from '../../contract/attachments.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
 import { hour, now } from '../domain/clock.ts';
-import { nameOf } from '../domain/names.ts';
+import { nameOfSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 
@@ -321,7 +321,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
   const account = (name: string) =>
     store.one<{ id: number }>(
       `select a.id from account a join person n on n.id = a.person
-       where a.branch = ? and ${nameOf('n')} = ? order by a.id`,
+       where a.branch = ? and ${nameOfSql('n')} = ? order by a.id`,
       branch,
       name,
     )!.id;

@@ -2,7 +2,7 @@
 import type { Attachment } from '../../contract/attachments.ts';
 import { toStoredList } from '../../contract/attachments.ts';
 import { hour, now } from '../domain/clock.ts';
-import { fullName } from '../domain/names.ts';
+import { fullNameSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { addPicture } from './files.ts';
@@ -120,7 +120,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       `select a.id, a.role <> 'S' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
        from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
          left join class k on k.id = e.class left join section s on s.id = e.section
-       where a.branch = ? and ${fullName} = ? order by a.id`,
+       where a.branch = ? and ${fullNameSql} = ? order by a.id`,
       branch,
       name,
     )!;

@@ -5,7 +5,7 @@ import { isDiskFull, store } from '../store/store.ts';
 import { noLastDay, now, today, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
-import { newestPlace } from './places.ts';
+import { newestPlaceSql } from './places.ts';
 import { areEqual, fingerprint, opaque, randomKey, reveal } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
 
@@ -35,7 +35,7 @@ interface AccountRow {
  * An account with its branch, its institute and, for a student, the place of today and its session; in a coaching
  * institute the newest batch.
  */
-const accountQuery = `
+const accountsSql = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
     b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name,
@@ -43,11 +43,11 @@ const accountQuery = `
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
     join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
     left join academic_session y on y.id = (select id from running_session where branch = b.id)
-    left join belongs e on e.id = ${newestPlace('a.id')}
+    left join belongs e on e.id = ${newestPlaceSql('a.id')}
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
-export const isOpen = `a.active = 1 and (a.role <> 'S' or coalesce((
+export const mayOpenSql = `a.active = 1 and (a.role <> 'S' or coalesce((
   select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section
   where n.account = a.id and n.ended = 0), '${noLastDay}') >= today())`;
 
@@ -86,7 +86,7 @@ export function peopleOf(phone: string): Person[] {
 }
 
 export function accountsOf(phone: string): Account[] {
-  const rows = store.all<AccountRow>(`${accountQuery} where p.phone = ? and ${isOpen} order by a.id`, phone);
+  const rows = store.all<AccountRow>(`${accountsSql} where p.phone = ? and ${mayOpenSql} order by a.id`, phone);
   return rows.map(row => ({
     id: String(row.id),
     key: opaque('account', row.id),
@@ -140,7 +140,7 @@ export interface Caller {
 }
 
 /** A password of the portal stands for one person, also where a family shares the number. */
-const isFor = ({ hash }: Session, { person }: Pick<AccountRow, 'person'>) =>
+const isForPerson = ({ hash }: Session, { person }: Pick<AccountRow, 'person'>) =>
   !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
 
 /** Logins of a time when the disk is full, by their sessions: people can still read. */
@@ -156,9 +156,9 @@ export function openAccount(
   known?: string,
 ) {
   const id = reveal('account', address.id);
-  const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
+  const row = id && store.one<AccountRow>(`${accountsSql} where a.id = ? and ${mayOpenSql}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
-  if (!areEqual(address.key, loginKey(row.id)) || !isFor(session, row)) return undefined;
+  if (!areEqual(address.key, loginKey(row.id)) || !isForPerson(session, row)) return undefined;
   // What lies locked at the portal opens with its password alone.
   if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
   const isKnown = callerOf(session, known)?.account === row.id;
@@ -196,12 +196,12 @@ export function callerOf(session: Session | undefined, key: string | undefined):
   const row =
     spare?.hash === hash
       ? store.one<AccountRow>(
-          `${accountQuery} where a.id = ? and p.phone = ? and ${isOpen}`,
+          `${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`,
           spare.account,
           session.phone,
         )
       : store.one<AccountRow>(
-          `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and ${isOpen}`,
+          `${accountsSql} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and ${mayOpenSql}`,
           hash,
           session.hash,
           session.phone,
@@ -211,11 +211,11 @@ export function callerOf(session: Session | undefined, key: string | undefined):
 /** Another account of the person who signed in. */
 export function callerWith(session: Session, account: number): Caller | undefined {
   const row = store.one<AccountRow>(
-    `${accountQuery} where a.id = ? and p.phone = ? and ${isOpen}`,
+    `${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`,
     account,
     session.phone,
   );
-  return row && isFor(session, row) ? toCaller(row, session) : undefined;
+  return row && isForPerson(session, row) ? toCaller(row, session) : undefined;
 }
 /**
  * Who calls from a page. Windows of the web edition can have an account each, which their pages' addresses name; elsewhere

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { chargeForClass } from './fees.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, knownAs, moveTo } from './people.ts';
+import { addAccount, type Entered, findNamesake, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
 /** "20260007" after "20260006": ids of a year are counted in each branch. */
@@ -28,7 +28,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
       caller.branch,
     );
     if (isTaken) return { errorCode: activityCodes.admissionIdTaken };
-    if (knownAs(caller, 'students', entered)) return duplicate;
+    if (findNamesake(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, 'S', entered);
     moveTo(caller, student, place);
     chargeForClass([student], place.class, withFee ? 'admission' : 'new year');

@@ -7,12 +7,12 @@ import { type Alert, type Group, tagOf } from '../../contract/topics.ts';
 import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
 import { store } from '../store/store.ts';
-import { isOpen } from './accounts.ts';
+import { mayOpenSql } from './accounts.ts';
 import { now } from './clock.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { accountsIn } from './places.ts';
 import { isStaffSql } from './roles.ts';
-import { isOfPortal, lasts, type Session, sessionLife } from './signin.ts';
+import { isOfPortal, isSignedInSql, type Session, sessionLife } from './signin.ts';
 
 /** Of one number only the newest phones are told: the news of everybody else wait behind theirs. */
 const mostPhones = 20;
@@ -53,7 +53,7 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select d.session, a.id account, case when a.role = 'S' and ${fullName} <> '' then ${fullName}
+    `select d.session, a.id account, case when a.role = 'S' and ${fullNameSql} <> '' then ${fullNameSql}
        when exists (
          select 1 from person q join account x on x.person = q.id join branch y on y.id = x.branch
          where q.phone = p.phone and ${isStaffSql('x')} and x.active = 1 and y.organisation = o.id and y.id <> b.id)
@@ -61,7 +61,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
-       and a.role <> 'I' and ${lasts} and ${isOpen}`,
+       and a.role <> 'I' and ${isSignedInSql} and ${mayOpenSql}`,
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 

@@ -6,8 +6,8 @@ import { sessionOf } from './classes.ts';
 import { monthSpan, now, wireTime } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
-import { nameOf } from './names.ts';
-import { allPlacesOf, type Place, staysUntil } from './places.ts';
+import { nameOfSql } from './names.ts';
+import { allPlacesOf, type Place, staysUntilSql } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -47,7 +47,7 @@ const isOwnSql = '(:all or t.author = :account)';
 /** Whether the caller has an assignment "t" in a list. */
 const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isOwnSql}`;
 const assignmentsSql = `
-  select t.*, s.name subject, ${nameOf('p')} author_name,
+  select t.*, s.name subject, ${nameOfSql('p')} author_name,
     (select count(*) from submission where assignment = t.id) students,
     (select count(*) from submission where assignment = t.id and state <> '${stateLetters.open}') submitted,
     (select count(*) from submission where assignment = t.id and state = '${stateLetters.accepted}') accepted
@@ -136,7 +136,7 @@ function stateFor({ student }: Caller, { state, reviewed }: Submission) {
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(
-      `select u.*, ${nameOf('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
+      `select u.*, ${nameOfSql('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
          join person p on p.id = a.person left join details d on d.account = a.id
        where u.assignment = ? and (? or u.account = ?) order by name, u.id`,
       id,
@@ -208,9 +208,9 @@ export function studyPlaces(caller: Caller, subject: number) {
 }
 export const studentsIn = ({ branch, academicSession: session }: Caller, place: Place) =>
   store.all<{ id: number; name: string }>(
-    `select a.id, ${nameOf('p')} name from enrolment e join account a on a.id = e.account
+    `select a.id, ${nameOfSql('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
-     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${staysUntil('?')}
+     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${staysUntilSql('?')}
      order by name, a.id`,
     place.class,
     place.section,

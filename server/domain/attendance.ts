@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
-import { fullName, wholeName } from './names.ts';
+import { fullNameSql, wholeName } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
 import { isColleagueSql } from './roles.ts';
@@ -152,7 +152,7 @@ export function closed(caller: Caller, { name, starts, ends }: AcademicSession):
 }
 const administratorOf = ({ branch }: Caller) =>
   store.one<{ name: string }>(
-    `select ${fullName} name from account a join person p on p.id = a.person
+    `select ${fullNameSql} name from account a join person p on p.id = a.person
      where a.branch = ? and a.role = 'A' and a.active = 1 order by a.id limit 1`,
     branch,
   )?.name ?? 'The office';

@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
 import { classChanged } from './moves.ts';
-import { duplicate, fullName, isTaken, rename } from './names.ts';
+import { duplicate, fullNameSql, isTaken, rename } from './names.ts';
 import { addSection } from './places.ts';
 import { batchRunsSql } from './timetable.ts';
 
@@ -77,7 +77,7 @@ export const teacherOf = ({ branch }: Caller, id: string) =>
 /** Who can teach a course. Colleagues who have left are `gone`, and listed while one of its lessons names them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<{ id: number; name: string; gone: number }>(
-    `select * from (select a.id, ${fullName} name, case when ${worksHereSql} then 0 else 1 end gone
+    `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
      where (${worksHereSql}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
      order by lower(name), id`,

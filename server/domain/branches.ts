@@ -8,7 +8,7 @@ import { addBranchPage } from './community.ts';
 interface Branch {
   id: number;
 }
-export const isTaken = (organisation: number, name: string, except = 0) =>
+export const isBranchNameTaken = (organisation: number, name: string, except = 0) =>
   !!store.one(
     'select 1 from branch where organisation = ? and lower(name) = lower(?) and id <> ?',
     organisation,
@@ -35,7 +35,7 @@ export function insertBranch(organisation: number, name: string, head = 0) {
  * Who runs the caller's branch runs one that is added there too: nobody else could open it. Answers who that is. Its SMS
  * are still to be bought.
  */
-export function equip({ branch }: Caller, { id: added }: Branch) {
+export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
   store.run('update branch set sms_left = 0 where id = ?', added);
   const runs = "branch = ? and role = 'A' and active = 1";
   const administrators = store.all<{ id: number }>(`select id from account where ${runs}`, branch);
@@ -60,11 +60,11 @@ export function renameBranch({ id }: Branch, name: string) {
 export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.run('update branch set active = ? where id = ?', Number(isActive), id);
 
-const details = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
+const addressColumns = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
 /** All branches that are switched on and the own one, or one of them. Nothing is written down of a new one yet. */
 export const addressesOf = ({ organisation, branch: own }: Caller, branch?: number) =>
   store.all<BranchAddress>(
-    `select b.id, b.name, ${details.map(name => `coalesce(d.${name}, '') ${name}`).join()}
+    `select b.id, b.name, ${addressColumns.map(name => `coalesce(d.${name}, '') ${name}`).join()}
        from branch b left join branch_details d on d.branch = b.id
        where b.organisation = ? and (b.active = 1 or b.id = ?) and b.id = coalesce(?, b.id) order by b.id`,
     organisation,

@@ -3,7 +3,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, teachersSql } from './chat.ts';
 import type { Named } from './classes.ts';
-import { fullName, wholeName } from './names.ts';
+import { fullNameSql, wholeName } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
 import { isColleagueSql } from './roles.ts';
 
@@ -118,7 +118,7 @@ export const groupsOfClass = ({ branch }: Caller, { id: classId }: { id: number 
 export const teachersOf = (group: number) =>
   store
     .all<{ name: string }>(
-      `select ${fullName} name from chat_member m join account a on a.id = m.account join person p on p.id = a.person
+      `select ${fullNameSql} name from chat_member m join account a on a.id = m.account join person p on p.id = a.person
        where m.chat_group = ? and a.active = 1 order by name, a.id`,
       group,
     )

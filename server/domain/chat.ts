@@ -4,7 +4,7 @@ import type { OrgType } from '../../contract/records.ts';
 import { masterClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { leftBehind, placeOf } from './places.ts';
+import { leftBehindSql, placeOf } from './places.ts';
 import { reveal } from './secrets.ts';
 
 /** How the table keeps the kinds of groups: those of a class, and that of a branch's staff. */
@@ -55,7 +55,7 @@ const isOfThisYearSql = 'y.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
 /** Administrators prepare the next year. Of earlier ones they need the classes whose students wait to be promoted. */
 const administratorSeesSql = `(y.starts > ${thisYearStartsSql}
-  or exists (select 1 from (${leftBehind}) l where l.class = g.class and l.section is g.section))`;
+  or exists (select 1 from (${leftBehindSql}) l where l.class = g.class and l.section is g.section))`;
 /** Teachers keep the groups of earlier years, and see the next one's when it begins. */
 const othersSeeSql = `y.starts < ${thisYearStartsSql}`;
 

@@ -62,11 +62,11 @@ export interface Named {
 export type Class = Named & { academic_session: number | null };
 export const classOf = ({ head }: Caller, id: string) =>
   store.one<Class>('select id, name, academic_session from class where id = ? and branch = ?', id, head);
-export type Part = Named & { class: number };
+export type ClassPart = Named & { class: number };
 export const sectionOf = ({ branch }: Caller, id: string) =>
-  store.one<Part>('select id, name, class from section where id = ? and branch = ?', id, branch);
+  store.one<ClassPart>('select id, name, class from section where id = ? and branch = ?', id, branch);
 export const subjectOf = ({ head }: Caller, id: string) =>
-  store.one<Part>(
+  store.one<ClassPart>(
     'select s.id, s.name, s.class from subject s join class c on c.id = s.class where s.id = ? and c.branch = ?',
     id,
     head,

@@ -16,7 +16,7 @@ import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { nameOf } from './names.ts';
+import { nameOfSql } from './names.ts';
 import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -62,7 +62,7 @@ export const sqlValues = (caller: Caller) => ({
   branch: caller.branch,
   manager: Number(isManager(caller)),
 });
-const authorNameSql = nameOf('n');
+const authorNameSql = nameOfSql('n');
 
 const pagesSql = `
   select g.*, ${authorNameSql} author_name from community_page g left join account a on a.id = g.author

@@ -18,8 +18,8 @@ import {
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { noLastDay } from './clock.ts';
-import { fullName } from './names.ts';
-import { leftBehind } from './places.ts';
+import { fullNameSql } from './names.ts';
+import { leftBehindSql } from './places.ts';
 import { isStaffSql } from './roles.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -60,7 +60,7 @@ const findOne = <Row>(caller: Caller, sql: string, more = {}) => store.one<Row>(
 /** Whether a "class k" is one of the academic session that runs; the courses of a coaching institute belong to none. */
 export const classRunsSql = '(k.academic_session = :session or k.academic_session is null)';
 /** On the first days of a year a class of the last one has students as well, who wait there to be promoted. */
-const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${leftBehind}) w))`;
+const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${leftBehindSql}) w))`;
 /** The name of a "class k", with its year when that is over. */
 const classNameSql = `k.name || coalesce((
   select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
@@ -162,7 +162,7 @@ export const writtenSubjects = (caller: Caller) =>
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
        (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class k on k.id = l.class
          where l.learning_subject = s.id and ${classHasStudentsSql} order by k.academic_session <> :session, k.position, k.id) n) classes,
-       (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
+       (select json_group_array(name) from (select ${fullNameSql} name from subject_author l join account a on a.id = l.account
          join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
   ).map(
@@ -255,7 +255,7 @@ export const classCandidates = (caller: Caller, subject: number) =>
 export const authorCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
     caller,
-    `select a.id, ${fullName} name, l.id linkId from account a join person p on p.id = a.person
+    `select a.id, ${fullNameSql} name, l.id linkId from account a join person p on p.id = a.person
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
      where ${worksHereSql} order by name, a.id`,
     { subject },

@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { fileOf, isFileUsed, type StoredFile } from './files.ts';
 import { tellPeople } from './news.ts';
-import { keptBy, type Member } from './people.ts';
+import { findManaged, type Member } from './people.ts';
 
 /** What the caller has uploaded and no record holds yet. */
 export function uploadOf({ person }: Caller, id: string) {
@@ -20,7 +20,7 @@ interface Document {
 }
 export function documentOf(caller: Caller, id: string) {
   const found = store.one<Document>('select file, account, name from document where file = ?', id);
-  return found && keptBy(caller, String(found.account)) ? found : undefined;
+  return found && findManaged(caller, String(found.account)) ? found : undefined;
 }
 
 /** How the table keeps the types. */

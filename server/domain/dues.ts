@@ -8,7 +8,7 @@ import { reachAccounts, sendEach } from './messages.ts';
 import { instituteOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
-import { newestPlace, type Place, staysUntil } from './places.ts';
+import { newestPlaceSql, type Place, staysUntilSql } from './places.ts';
 import { nobodyChosen } from './refusals.ts';
 
 export interface Owing {
@@ -38,7 +38,7 @@ export const balancesIn = (
   store.all<Owing>(
     `select * from (
        ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql} where e.class = @class and e.section is @section
-         and ${staysUntil('@session')}) o
+         and ${staysUntilSql('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
   );
@@ -46,7 +46,7 @@ export const balancesIn = (
 /** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlace('a.id')} ${joinPlaceSql}) o
+    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlaceSql('a.id')} ${joinPlaceSql}) o
      where balance > 0 order by lower(name)`,
     { branch },
   );

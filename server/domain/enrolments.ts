@@ -8,7 +8,7 @@ import { noLastDay, today } from './clock.ts';
 import { charge, openCharges } from './fees.ts';
 import { tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, knownAs, type Member, saveDetails } from './people.ts';
+import { addAccount, type Entered, findNamesake, type Member, saveDetails } from './people.ts';
 import { receiveMoney } from './receipts.ts';
 
 /** What is charged for joining a batch, and what is paid of it at once. */
@@ -52,7 +52,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
 /** The account of the new student, or why there is none. Who was here before comes back with all that is known. */
 export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
   store.transaction(() => {
-    const known = knownAs(caller, 'students', entered)?.id;
+    const known = findNamesake(caller, 'students', entered)?.id;
     const student = known ?? addAccount(caller, 'S', entered);
     const joined = join(caller, student, batch, first);
     if (typeof joined !== 'number') return joined;

@@ -10,9 +10,9 @@ import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { dayOf, monthSpan, now, timeOf } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { tellPeople } from './news.ts';
-import { allPlacesOf, staysUntil } from './places.ts';
+import { allPlacesOf, staysUntilSql } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface ExamFields {
@@ -223,10 +223,10 @@ export interface Candidate {
 /** The branch's students of a class who have not gone on to the next one, and who sits a part of an exam. */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: number, part: number) =>
   store.all<Candidate>(
-    `select * from (select a.id, ${fullName} name, d.admission_id admission,
+    `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen,
-       ${staysUntil('(select id from running_session where branch = a.branch)')} stays
+       ${staysUntilSql('(select id from running_session where branch = a.branch)')} stays
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s

@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { daysAgo } from './clock.ts';
 import { owedSql } from './fees.ts';
 import { type BookingType, isMoneySql, typeLetters } from './ledger.ts';
-import { leftBehind } from './places.ts';
+import { leftBehindSql } from './places.ts';
 import { isStaffSql } from './roles.ts';
 import { batchRunsSql } from './timetable.ts';
 
@@ -33,7 +33,7 @@ const money = (type: BookingType, { branch, today }: Asked) =>
 /** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
 const learningSql = `select e.account from enrolment e join account a on a.id = e.account
   where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
-  union select account from (${leftBehind}) l`;
+  union select account from (${leftBehindSql}) l`;
 
 /** Whether a head branch has nothing to set up for students: others have them, and it has not begun a section of its own. */
 export const isOffice = ({ branch, head, organisation }: Caller) =>

@@ -4,7 +4,7 @@ import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { keepPerson, personOf } from './persons.ts';
 import { isStaffSql } from './roles.ts';
 import { type Place, type Report, type Row, settle } from './settling.ts';
@@ -132,7 +132,7 @@ export const trusted = Object.keys(trusts) as (keyof typeof trusts)[];
 export function entrust({ branches }: Institute, { id, report, follows }: Place) {
   for (const { name: branch, value } of branches) {
     const staff = store.all<{ id: number; access: string | null; phone: string; name: string }>(
-      `select a.id, a.access, p.phone, ${fullName} name from account a join person p on p.id = a.person
+      `select a.id, a.access, p.phone, ${fullNameSql} name from account a join person p on p.id = a.person
          join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
        where b.organisation = ? and i.name = ? and ${isStaffSql('a')} order by a.id`,
       id,

@@ -7,7 +7,7 @@ import { type Institute, type Rules, readInstitute, rulesIn } from '../institute
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { FileFaults } from '../written-file.ts';
-import { insertBranch, isTaken } from './branches.ts';
+import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import { appoint, entrust, partsOf, shelve, trusted } from './institute-branches.ts';
@@ -80,7 +80,8 @@ function found(institute: Institute, report: Report): Place {
           `Line ${line}: The branch "${isListed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
         ]);
       }
-      if (isTaken(id, name)) throw new FileFaults([`Line ${line}: In the app another branch is called "${name}".`]);
+      if (isBranchNameTaken(id, name))
+        throw new FileFaults([`Line ${line}: In the app another branch is called "${name}".`]);
       const head = Number(!store.one('select 1 from branch where organisation = ?', id));
       branch = insertBranch(id, name, head);
       report.push(`Made the branch ${name}.`);

@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
 import { daysAgo } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
-import { type Place, staysUntil } from './places.ts';
+import { type Place, staysUntilSql } from './places.ts';
 
 /** The last day that is too long ago. The whole session counts with the holidays before it. */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
@@ -31,7 +31,7 @@ export const silentIn = (
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
-       and coalesce(v.day, '') <= ? and ${staysUntil('?')} order by name, a.id`,
+       and coalesce(v.day, '') <= ? and ${staysUntilSql('?')} order by name, a.id`,
     classId,
     section,
     branch,

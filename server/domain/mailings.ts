@@ -7,9 +7,9 @@ import { withoutTags } from '../../contract/sanitise.ts';
 import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
-import { isOpen } from './accounts.ts';
+import { mayOpenSql } from './accounts.ts';
 import { mayMail, waitForTurn } from './budget.ts';
-import { fullName, instituteOf } from './names.ts';
+import { fullNameSql, instituteOf } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isOnTrial } from './signin.ts';
@@ -52,9 +52,9 @@ function mailPortion(item: number) {
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   const people = store.all<{ address: string; names: string }>(
-    `select f.address, json_group_array(${fullName}) names from account a join person p on p.id = a.person
+    `select f.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery f on f.phone = p.phone and f.address like '%@%' left join details d on d.account = a.id
-     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.role <> 'I' and ${isOpen}
+     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.role <> 'I' and ${mayOpenSql}
        and f.address = coalesce(lower(d.mail), f.address)
        and f.address > :reached group by f.address order by f.address limit ${portion}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Group[]).flatMap(accountsIn)), reached },

@@ -4,12 +4,12 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
 import { teaches } from './chat-members.ts';
-import { type Named, type Part, subjectOf } from './classes.ts';
+import { type ClassPart, type Named, subjectOf } from './classes.ts';
 import type { Pupil } from './pupils.ts';
 import { refuse } from './refusals.ts';
 import { rulesOf } from './rules.ts';
 
-export interface TermExam extends Part {
+export interface TermExam extends ClassPart {
   theory: number;
   practical: number;
   /** Its marks are being typed. */
@@ -24,7 +24,7 @@ export const termExamOf = ({ head }: Caller, id: string) =>
 export const activeExam = ({ class: classId }: Group) =>
   store.one<TermExam>(`${exams} where x.class = ? and x.active = 1`, classId);
 
-export type MarkedSubject = Part & { graded: number };
+export type MarkedSubject = ClassPart & { graded: number };
 export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
   store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
 export interface Grade {
@@ -75,7 +75,7 @@ export interface Entered {
   absent: boolean;
 }
 /** Why these marks can't be those of the subject. */
-export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entered: readonly Entered[]) {
+export function wrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly Entered[]) {
   const { graded } = store.one<MarkedSubject>('select graded from subject where id = ?', subject.id)!;
   const most = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
   const points = new Set(gradesOf(caller).map(({ point }) => point));
@@ -85,7 +85,7 @@ export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entere
   return refuse(graded ? 'There is no such grade' : `Maximum marks is ${most}`);
 }
 /** The marks of others, and in other subjects, stay as they are. */
-export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Entered[]) =>
+export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly Entered[]) =>
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
       store.run(

@@ -9,7 +9,7 @@ import { followFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
 import { notify } from './push.ts';
 
-const tell = (type: OrgType, groups: readonly Group[]) =>
+const tellPhones = (type: OrgType, groups: readonly Group[]) =>
   notify(
     groups.map(group => topicOf(type, group)),
     'places',
@@ -17,20 +17,20 @@ const tell = (type: OrgType, groups: readonly Group[]) =>
 
 /** These people belong elsewhere now, or to one more place. */
 export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly number[]) =>
-  tell(
+  tellPhones(
     type,
     accounts.map(account => ({ account })),
   );
 /** The class, or a section of it, is new, gone or called otherwise. */
 export function classChanged({ type, organisation }: Caller, of: number) {
   addMissingGroups(organisation);
-  tell(type, [{ organisation, who: 'staff' }, { class: of }]);
+  tellPhones(type, [{ organisation, who: 'staff' }, { class: of }]);
 }
 /** Which academic session runs may have changed, for everybody. */
 export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
   followFile(organisation);
   addMissingGroups(organisation);
-  tell(type, [{ organisation, who: 'everybody' }]);
+  tellPhones(type, [{ organisation, who: 'everybody' }]);
 }
 /**
  * A session in which students have a place begins on its day: nobody has to switch it on. In the holidays before that day

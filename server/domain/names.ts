@@ -4,15 +4,15 @@ import { store } from '../store/store.ts';
 
 export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
 /** The name of the person that a statement calls so. */
-export const nameOf = (person: string) =>
+export const nameOfSql = (person: string) =>
   `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
 /** Of the one that it calls p. */
-export const fullName = nameOf('p');
+export const fullNameSql = nameOfSql('p');
 /** Many people have a number before they have given a name. */
-export const nameOrNumberSql = `coalesce(nullif(${fullName}, ''), p.phone)`;
+export const nameOrNumberSql = `coalesce(nullif(${fullNameSql}, ''), p.phone)`;
 export const nameOfAccount = (id: number) =>
   store.one<{ name: string }>(
-    `select ${fullName} name from account a join person p on p.id = a.person where a.id = ?`,
+    `select ${fullNameSql} name from account a join person p on p.id = a.person where a.id = ?`,
     id,
   )!.name;
 /** What the institute of a branch is called. */

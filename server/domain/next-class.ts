@@ -5,9 +5,9 @@ import { type AcademicSession, sessionOf } from './classes.ts';
 import { today } from './clock.ts';
 import { chargeForClass } from './fees.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import { leftBehind, type Place } from './places.ts';
+import { leftBehindSql, type Place } from './places.ts';
 
-const studentsIn = `
+const studentsInSql = `
   from enrolment e join account a on a.id = e.account
   where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?`;
 
@@ -36,7 +36,7 @@ export function waitingToday(caller: Caller) {
     running.ends < today()
       ? `select count(*) waiting from enrolment e join account a on a.id = e.account
          where a.branch = :branch and a.active = 1 and e.ended = 0 and e.academic_session = :session`
-      : `select count(*) waiting from (${leftBehind}) l`,
+      : `select count(*) waiting from (${leftBehindSql}) l`,
     { branch, session: running.id },
   )!.waiting;
 }
@@ -50,7 +50,7 @@ export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, sessio
   const { all, elsewhere } = store.one<{ all: number; elsewhere: number }>(
     `select count(*) "all", count(*) filter (where exists (
        select 1 from enrolment n where n.account = e.account and n.academic_session = ?
-         and not (n.class = ? and n.section is ?))) elsewhere ${studentsIn}`,
+         and not (n.class = ? and n.section is ?))) elsewhere ${studentsInSql}`,
     session.id,
     to.class,
     to.section,
@@ -67,7 +67,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
       const together = store
         .all<{ account: number }>(
           `insert into enrolment(account, academic_session, class, section, since)
-           select e.account, cast(? as integer), cast(? as integer), cast(? as integer), ? ${studentsIn}
+           select e.account, cast(? as integer), cast(? as integer), cast(? as integer), ? ${studentsInSql}
            on conflict do nothing returning account`,
           session.id,
           to.class,

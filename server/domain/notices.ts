@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { pageOf } from './pages.ts';
 
 interface Notice {
@@ -42,7 +42,7 @@ export const countNotices = ({ branch }: Caller) =>
   store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n;
 export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
   pageOf<Notice>(
-    `select n.id, n.text, n.time, n.website, n.files, ${fullName} author
+    `select n.id, n.text, n.time, n.website, n.files, ${fullNameSql} author
      from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = :branch`,
     { branch },
     { of: 'notice n', by: 'n.id' },

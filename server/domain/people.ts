@@ -10,11 +10,11 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import { duplicate, fullName, instituteOf, nameOfAccount, wholeName } from './names.ts';
+import { duplicate, fullNameSql, instituteOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
-import { keepPerson, type Names, namesOf, personOf, rename } from './persons.ts';
-import { type Place, staysUntil } from './places.ts';
+import { keepPerson, type Names, namesOf, personOf, renamePerson } from './persons.ts';
+import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
 import { reveal } from './secrets.ts';
@@ -39,7 +39,7 @@ export function studentOf(caller: Caller, id: string) {
   return member?.role === 'S' ? member : undefined;
 }
 /** Somebody whose details the caller looks after. Those of an administrator are for administrators. */
-export function keptBy(caller: Caller, id: string) {
+export function findManaged(caller: Caller, id: string) {
   const member = memberOf(caller, id);
   if (!member) return undefined;
   const rights = { S: 'students', A: 'admin' } as const;
@@ -48,7 +48,7 @@ export function keptBy(caller: Caller, id: string) {
 
 /** The same, with the reason for a colleague who is on the list all the same. */
 export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
-  keptBy(caller, id) ?? (memberOf(caller, id) && notAllowed);
+  findManaged(caller, id) ?? (memberOf(caller, id) && notAllowed);
 
 /** Somebody whose photo the caller may change: also their own. */
 export const portraitOf = (caller: Caller, id: string) =>
@@ -78,7 +78,7 @@ export const trimmed = (entered: Entered) =>
   Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
 const genders = ['M', 'F', 'T'];
 export const isBirth = (day: string) => isDay(day) && day <= today();
-const optional = (isRight: (text: string) => boolean) => (text: string) => !text || isRight(text);
+const optional = (isValid: (text: string) => boolean) => (text: string) => !text || isValid(text);
 const checks: Partial<Record<string, (text: string) => boolean>> = {
   phone: isPhone,
   other: optional(isPhone),
@@ -89,10 +89,10 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
   postcode: optional(text => /^\d{6}$/.test(text)),
 };
 const isShort = (text: string) => text.length <= 100;
-const isNewIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
+const isChangedIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
 /** Whether a branch can keep it. What nobody has changed is no reason to refuse all else. */
-export function isRight({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
-  const isNew = isNewIn(changed);
+export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
+  const isNew = isChangedIn(changed);
   const isNamed = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
   return (
     (isNamed || !isNew('name')) &&
@@ -120,7 +120,7 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
 }
 
 /** Somebody else whom the branch has under this name and number among its students or its staff. */
-export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names, except = 0) =>
+export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, except = 0) =>
   store.one<{ id: number }>(
     `select id from account
      where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ? and id <> ?`,
@@ -130,8 +130,8 @@ export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: 
     except,
   );
 /** Whether a branch would have the same person twice if this one were called so. */
-const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
-  Boolean(knownAs(caller, role === 'S' ? 'students' : 'staff', names, id));
+const hasNamesake = (caller: Caller, { id, role }: Member, names: Names) =>
+  Boolean(findNamesake(caller, role === 'S' ? 'students' : 'staff', names, id));
 /** Moves a student to another place of the same academic session; admits one who has no place in it. */
 export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
@@ -148,7 +148,7 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
 
 /** Whether the caller would sign in with another number afterwards. */
 export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
-  member.person === person && isNewIn(changed)('phone') && namesOf(member).phone !== phone;
+  member.person === person && isChangedIn(changed)('phone') && namesOf(member).phone !== phone;
 
 /**
  * Whoever has somebody's number can sign in as them. So beside administrators only those change it who hold all their
@@ -171,7 +171,7 @@ function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
  * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers why it could
  * not be.
  */
-export const change = (
+export const changeMember = (
   caller: Caller,
   member: Member,
   entered: Entered,
@@ -179,15 +179,15 @@ export const change = (
   to: Place | undefined,
 ): Refusal | undefined =>
   store.transaction(() => {
-    const isNew = isNewIn(changed);
+    const isNew = isChangedIn(changed);
     const { first, last, phone, ...details } = entered;
     const before = namesOf(member);
     const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
     const isMoved = names.phone !== before.phone;
     if (isMoved && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
     if (isNew('name') || isNew('phone')) {
-      if (personOf(names) !== member.person && hasTwin(caller, member, names)) return duplicate;
-      rename(caller, member, names);
+      if (personOf(names) !== member.person && hasNamesake(caller, member, names)) return duplicate;
+      renamePerson(caller, member, names);
       if (isMoved) tellOldNumber(caller, before);
     }
     saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
@@ -202,7 +202,7 @@ export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
 /** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
-export function grant(caller: Caller, member: Member, access: string, before: string) {
+export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const held = tokensOf(accessOf(member));
   const known = before ? tokensOf(before) : held;
@@ -227,16 +227,16 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
 }
 /** Whoever was taken on anew meanwhile is there already. */
 export function takeBack(caller: Caller, member: Member): Refusal | undefined {
-  if (hasTwin(caller, member, namesOf(member))) return duplicate;
+  if (hasNamesake(caller, member, namesOf(member))) return duplicate;
   store.run('update account set active = 1 where id = ?', member.id);
   return undefined;
 }
 
 /** The number under which the branch keeps somebody: a student's admission id, and the user id of staff. */
-export const registration = "case a.role when 'S' then d.admission_id else cast(a.id as text) end";
+export const registrationSql = "case a.role when 'S' then d.admission_id else cast(a.id as text) end";
 export const registrationOf = (account: number) =>
   store.one<{ number: string | null }>(
-    `select ${registration} number from account a left join details d on d.account = a.id where a.id = ?`,
+    `select ${registrationSql} number from account a left join details d on d.account = a.id where a.id = ?`,
     account,
   )!.number;
 
@@ -256,15 +256,15 @@ export interface Listed {
   blood: string | null;
   postcode: string | null;
 }
-const listed = (active = 'a.active') => `
-  select a.id, ${fullName} name, p.phone, d.other,
+const listedSql = (active = 'a.active') => `
+  select a.id, ${fullNameSql} name, p.phone, d.other,
     d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
 /** Everybody who works for the branch, and who did. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<Listed>(
-    `select * from (${listed()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
+    `select * from (${listedSql()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
     branch,
   );
 
@@ -275,8 +275,8 @@ export const studentsIn = (
 ) =>
   store.all<Listed>(
     // Who has left the batch stays to be seen there, as who has left altogether.
-    `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntil('?')}) l order by lower(name), id`,
+    `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntilSql('?')}) l order by lower(name), id`,
     classId,
     section,
     branch,

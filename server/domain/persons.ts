@@ -61,7 +61,7 @@ export const namesOf = ({ person }: Account) =>
  * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
  * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
  */
-export function rename(caller: Caller, account: Account, names: Names) {
+export function renamePerson(caller: Caller, account: Account, names: Names) {
   const { id, person } = account;
   const { phone: before } = namesOf(account);
   holdNumber(before);

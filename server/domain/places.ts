@@ -22,7 +22,7 @@ export const batchGroupsOf = (account: number): Group[] =>
  * Where a student is, as a part of a query: the id of the enrolment in the academic session that began last, or in the
  * batch that was joined last. Who has left all batches is still known by the last one.
  */
-export const newestPlace = (account: string) => `coalesce(
+export const newestPlaceSql = (account: string) => `coalesce(
   (select n.id from belongs b join enrolment n on n.id = b.id where b.account = ${account}
    order by coalesce(n.since, '') desc, n.id desc limit 1),
   (select n.id from enrolment n where n.account = ${account}
@@ -31,7 +31,7 @@ export const newestPlace = (account: string) => `coalesce(
  * The students of :branch who are still in a class of an earlier academic session than :session, the one that runs: they
  * wait to be promoted. Nearly everybody has a place there, and is looked up once.
  */
-export const leftBehind = `
+export const leftBehindSql = `
   select e.account, e.class, e.section, e.academic_session session from account a join enrolment e on e.id = (
     select n.id from enrolment n join academic_session y on y.id = n.academic_session
     where n.account = a.id and n.ended = 0 and y.starts < (select starts from academic_session where id = :session)
@@ -43,14 +43,14 @@ export const leftBehind = `
  * Whether the student of an enrolment `e` has not gone on to a later class by the session whose id follows. A class of an
  * earlier year is listed in that session for those who still wait there.
  */
-export const staysUntil = (session: string) => `not exists (
+export const staysUntilSql = (session: string) => `not exists (
   select 1 from enrolment n join academic_session y on y.id = n.academic_session where n.account = e.account
     and y.starts > (select starts from academic_session where id = e.academic_session)
     and y.starts <= (select starts from academic_session where id = ${session}))`;
 /** None in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
-    `select section from enrolment where id = ${newestPlace('cast(@account as integer)')} and academic_session is null`,
+    `select section from enrolment where id = ${newestPlaceSql('cast(@account as integer)')} and academic_session is null`,
     { account },
   )?.section ?? null;
 
@@ -69,7 +69,7 @@ export const classGroupsOf = (branch: number, of: number): Group[] => [
  * The own topics of those who are in a class or section: their devices hold the topic of one batch alone, and after a
  * move or at the turn of the year that of the place before, until the app starts anew.
  */
-export function taughtIn(topic: string): string[] {
+export function topicsOfStudents(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
   return accountsIn(kind === 'C' ? { class: Number(id) } : { section: Number(id) }).map(account =>
@@ -77,14 +77,14 @@ export function taughtIn(topic: string): string[] {
   );
 }
 
-const roles = { everybody: 'true', staff: isStaffSql('a'), students: "a.role = 'S'" };
+const isOfGroupSql = { everybody: 'true', staff: isStaffSql('a'), students: "a.role = 'S'" };
 /** The accounts of a group. */
 export function accountsIn(group: Group): number[] {
   if ('account' in group) return [group.account];
   const found = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
   if ('section' in group) return found('select account from belongs where section = ?', group.section);
   if ('class' in group) return found('select account from belongs where class = ?', group.class);
-  const of = `select a.id account from account a join branch b on b.id = a.branch where ${roles[group.who]}`;
+  const of = `select a.id account from account a join branch b on b.id = a.branch where ${isOfGroupSql[group.who]}`;
   return 'branch' in group
     ? found(`${of} and b.id = ?`, group.branch)
     : found(`${of} and b.organisation = ?`, group.organisation);
@@ -105,7 +105,7 @@ export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>
   [className, name].filter(Boolean).join(joiner);
 
 /** Every class of the head branch with the sections of the caller's; those without any, or whose students have none. */
-const places = `
+const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
   from (select id, null section from class where branch = @head union all select class, id from section where branch = @branch) p
@@ -116,7 +116,7 @@ const places = `
     where e.class = c.id and e.section is null and a.branch = @branch))`;
 
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
-  store.one<Place>(`select * from (${places}) p where id = @id`, { branch, head, id });
+  store.one<Place>(`select * from (${placesSql}) p where id = @id`, { branch, head, id });
 
 /** The places of an academic session in their order, with the number of their students. */
 export const placesOf = ({ branch, head, type }: Caller, session: AcademicSession | undefined) =>
@@ -124,7 +124,7 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
     `select p.*, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.class = p.class and e.section is p.section and e.ended = 0 and a.active = 1 and a.branch = @branch) students
-     from (${places}) p where p.session is @session order by p.position, p.class, p.name`,
+     from (${placesSql}) p where p.session is @session order by p.position, p.class, p.name`,
     { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
   );
 
@@ -133,7 +133,7 @@ export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | u
   store.all<Place & { students: number }>(
     `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, y.id session, s.name,
        c.name || ' (' || y.name || ')' className, l.students
-     from (select class, section, count(*) students from (${leftBehind}) l group by class, section) l
+     from (select class, section, count(*) students from (${leftBehindSql}) l group by class, section) l
        join class c on c.id = l.class join academic_session y on y.id = c.academic_session
        left join section s on s.id = l.section order by y.starts desc, c.position, c.id, s.name`,
     { branch, session: session?.id ?? null },

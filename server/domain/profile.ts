@@ -4,11 +4,11 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
-import { fullName, nameOrNumberSql } from './names.ts';
-import { type Member, registration } from './people.ts';
-import { leftBehind } from './places.ts';
+import { fullNameSql, nameOrNumberSql } from './names.ts';
+import { type Member, registrationSql } from './people.ts';
+import { leftBehindSql } from './places.ts';
 
-export interface Known {
+export interface KnownPerson {
   id: number;
   name: string;
   role: string;
@@ -23,30 +23,30 @@ export interface Known {
  * Those who belong to the branch in an academic session, also who still waits in a class of an earlier one; a coaching
  * institute has none.
  */
-const known = `
+const knownPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
     c.name || coalesce((select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
     s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
     left join (select account, class, section, academic_session session from enrolment
-      where academic_session is @session and ended = 0 union all ${leftBehind}) e on e.account = a.id
+      where academic_session is @session and ended = 0 union all ${leftBehindSql}) e on e.account = a.id
     left join class c on c.id = e.class left join section s on s.id = e.section
   where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.account is not null)`;
 
 /** Whose name holds the text; first those whose name begins with it, then those with a later word that does. */
-export const find = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
-  store.all<Known>(
-    `select * from (${known}) k where lower(name) like @any escape '\\'
+export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
+  store.all<KnownPerson>(
+    `select * from (${knownPeopleSql}) k where lower(name) like @any escape '\\'
      order by lower(name) like @first escape '\\' desc, lower(name) like @word escape '\\' desc, lower(name), id
      limit ${searchLimit}`,
-    { branch, session: session?.id ?? null, ...patterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
+    { branch, session: session?.id ?? null, ...searchPatterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
   );
-const patterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
+const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
 
 /** Other students of the same number. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
-  store.all<Known>(
-    `select * from (${known}) k where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
+  store.all<KnownPerson>(
+    `select * from (${knownPeopleSql}) k where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
      order by name`,
     { branch, id, person, session: session?.id ?? null },
   );
@@ -68,8 +68,8 @@ export interface Profile {
 }
 export const profileOf = ({ id }: { id: number }) =>
   store.one<Profile>(
-    `select ${fullName} name, p.phone, d.other, d.mail, a.photo,
-       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.postcode, ${registration} registration
+    `select ${fullNameSql} name, p.phone, d.other, d.mail, a.photo,
+       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.postcode, ${registrationSql} registration
      from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
     id,
   )!;
@@ -104,10 +104,10 @@ export interface Remark {
 }
 export const remarksOn = ({ id }: Member) =>
   store.all<Remark>(
-    `select r.text, r.time, ${fullName} author
+    `select r.text, r.time, ${fullNameSql} author
      from remark r join account a on a.id = r.author join person p on p.id = a.person
      where r.student = ? order by r.id desc`,
     id,
   );
-export const remark = ({ account }: Caller, { id }: Member, text: string) =>
+export const addRemark = ({ account }: Caller, { id }: Member, text: string) =>
   store.add('remark', { student: id, author: account, text, time: now() });

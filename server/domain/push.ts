@@ -4,7 +4,7 @@ import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
 import { hold, mayHold } from './budget.ts';
-import { taughtIn } from './places.ts';
+import { topicsOfStudents } from './places.ts';
 import { type Session, sessionsEnded } from './signin.ts';
 
 const prefixes = ['', 'ts'];
@@ -55,7 +55,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 /** Tells every device that holds one of the topics, whichever server it has reached. */
 export function notify(topics: Iterable<string>, word: PushWord) {
   const asked = [...topics];
-  const wanted = [...new Set([...asked, ...asked.flatMap(taughtIn)])];
+  const wanted = [...new Set([...asked, ...asked.flatMap(topicsOfStudents)])];
   for (let at = 0; at < wanted.length; at += mostTopics)
     store.tell([word, ...wanted.slice(at, at + mostTopics)].join(' '));
 }

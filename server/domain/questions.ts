@@ -13,7 +13,7 @@ import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { attendedSql, chapterOf, type Lesson, maySeeChapterSql, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
-import { nameOf } from './names.ts';
+import { nameOfSql } from './names.ts';
 import { rulesOf } from './rules.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -55,8 +55,8 @@ const likesSql = (table: LikedTable, row: string) => `
  * stand in a draft or in another class: who may not read it there gets nothing of it here.
  */
 const questionsSql = (caller: Caller) => `
-  select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
-    r.text answer, r.created answered, ${nameOf('rp')} answered_by,
+  select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name, d.text primary_text,
+    r.text answer, r.created answered, ${nameOfSql('rp')} answered_by,
     (select count(*) from answer where question = q.id) answers,
     (select count(*) from question_comment where question = q.id) comments, ${likesSql('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
@@ -180,7 +180,7 @@ interface StoredAnswer {
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
-      `select r.*, ${nameOf('p')} author_name, ${likesSql('answer', 'r')}
+      `select r.*, ${nameOfSql('p')} author_name, ${likesSql('answer', 'r')}
        from answer r join account a on a.id = r.author join person p on p.id = a.person
        where r.question = :id order by r.staff desc, r.id`,
       { id, account: caller.account },
@@ -224,7 +224,7 @@ const mostComments = 1000;
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
-      `select c.*, ${nameOf('p')} author_name, ${likesSql('question_comment', 'c')}
+      `select c.*, ${nameOfSql('p')} author_name, ${likesSql('question_comment', 'c')}
        from question_comment c join account a on a.id = c.author join person p on p.id = a.person
        where c.question = :id and c.id > :after order by c.id limit :most`,
       {

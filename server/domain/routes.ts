@@ -2,7 +2,7 @@
 import { isPhone } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { studentsIn } from './people.ts';
 import type { Place } from './places.ts';
 
@@ -49,7 +49,7 @@ export interface Traveller {
   place: string | null;
 }
 const travellersSql = `
-  select t.id, t.account, coalesce(nullif(${fullName}, ''), p.phone) name,
+  select t.id, t.account, coalesce(nullif(${fullNameSql}, ''), p.phone) name,
     (select c.name || coalesce(' ' || s.name, '') from belongs e join class c on c.id = e.class
        left join section s on s.id = e.section where e.account = t.account order by e.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;

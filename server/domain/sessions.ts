@@ -21,7 +21,7 @@ const overlaps = { errorCode: activityCodes.sessionsOverlap };
 export type Span = Omit<AcademicSession, 'id'>;
 
 /** Why the institute can't have such a session, or nothing when it can. */
-export function refusalOf({ head }: Caller, { name, starts, ends }: Span, except = 0): Refusal | undefined {
+export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span, except = 0): Refusal | undefined {
   if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * dayLength) return tooLong;

@@ -9,7 +9,7 @@ const pinTries = 5;
 const proofLife = 15 * minute;
 /** A session `s` lasts for so long after its person signed in, or has last opened an account there. */
 export const sessionLife = 365 * dayLength;
-export const lasts = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
+export const isSignedInSql = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
 
 export interface Phone {
   number: string;
@@ -84,7 +84,7 @@ export function startSession(number: string, byOtp: boolean): string {
 }
 export const sessionByKey = (key: string | undefined) =>
   key
-    ? store.one<Session>(`select hash, phone, proved from session s where hash = :hash and ${lasts}`, {
+    ? store.one<Session>(`select hash, phone, proved from session s where hash = :hash and ${isSignedInSql}`, {
         hash: fingerprint(key),
         oldest: now() - sessionLife,
       })

@@ -13,7 +13,7 @@ import { withChanges } from './changes.ts';
 import { dayOf, minute, now, timeOf } from './clock.ts';
 import { type Exam, examById, partsOf } from './exams.ts';
 import { isHeld } from './fees.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { hasSeats, leaveSeats, type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
@@ -300,7 +300,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 /** Who sits an exam, by section and name, with the label of their class; of several batches that is the wanted one. */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
-    `select a.id, ${fullName} name, d.admission_id admission,
+    `select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
      from exam_part x join exam_sitter t on t.part = x.id join account a on a.id = t.account
        join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
@@ -308,7 +308,7 @@ export const sitters = ({ id }: Exam, section = '') =>
          order by coalesce(cast(section as text), '') = ? desc, id desc limit 1)
      where x.exam = ? and x.id = (
        select min(y.id) from exam_part y join exam_sitter o on o.part = y.id where y.exam = x.exam and o.account = a.id)
-     order by c.position, c.id, s.name, lower(${fullName}), a.id`,
+     order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     section,
     id,
   );

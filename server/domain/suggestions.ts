@@ -4,10 +4,10 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
 import { now } from './clock.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { tellOffice } from './news.ts';
 import { pageOf } from './pages.ts';
-import { newestPlace } from './places.ts';
+import { newestPlaceSql } from './places.ts';
 
 interface Suggestion {
   id: number;
@@ -35,11 +35,11 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
 }
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
   const { isReadSql, values } = queryOf(caller, session);
-  const query = `select s.id, s.title, s.text, s.time, ${fullName} sender,
+  const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender,
       coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
         left join section z on z.id = e.section where e.id = coalesce((
           select id from enrolment where account = s.account and academic_session = :session),
-          ${newestPlace('s.account')})), '') class
+          ${newestPlaceSql('s.account')})), '') class
     from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${isReadSql}`;
   return pageOf<Suggestion>(query, { ...values, session: session?.id }, { of: 'suggestion s', by: 's.id' }, page);
 }

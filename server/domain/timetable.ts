@@ -3,7 +3,7 @@ import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 
 /** A batch that has begun and has not ended, on a day. */
 export const batchRunsSql = "? between b.starts and coalesce(b.ends, '9999')";
@@ -20,7 +20,7 @@ export function slotsOf(caller: Caller, date: string) {
   const ofPerson = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
   const all = holds(caller, 'erp');
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
-    `select ${fullName} teacher,
+    `select ${fullNameSql} teacher,
        c.name || ' - ' || s.name course, u.name subject, l.starts, l.ends,
        cast(l.teacher as text) teacherId, cast(s.id as text) batch
      from class c join section s on s.class = c.id join batch b on b.section = s.id

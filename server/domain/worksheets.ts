@@ -8,7 +8,7 @@ import { studentsOf } from './chat-members.ts';
 import type { Named } from './classes.ts';
 import { now, plusDays } from './clock.ts';
 import { addFeedItem } from './feed.ts';
-import { fullName } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { refuse } from './refusals.ts';
 
 export interface Worksheet {
@@ -63,7 +63,7 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
   store.all<Worksheet & { done: number; name: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
          and account in (select cast(value as integer) from json_each(@students))) done,
-       (select ${fullName} from account a join person p on p.id = a.person
+       (select ${fullNameSql} from account a join person p on p.id = a.person
         where a.id = w.creator) name
      ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
     { ...inGroup(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },

@@ -3,12 +3,12 @@ import { addressService, branchService, postcodeService } from '../../contract/s
 import type { Caller } from '../domain/accounts.ts';
 import {
   type Address,
+  addAdministrators,
   addressesOf,
   branchesOf,
   changeAddress,
-  equip,
   insertBranch,
-  isTaken,
+  isBranchNameTaken,
   renameBranch,
   switchBranch,
 } from '../domain/branches.ts';
@@ -21,15 +21,15 @@ import { serve } from '../remoting.ts';
 
 function add(caller: Caller, name: string) {
   const { organisation } = caller;
-  if (isTaken(organisation, name)) return duplicate;
+  if (isBranchNameTaken(organisation, name)) return duplicate;
   const id = insertBranch(organisation, name);
-  const administrators = equip(caller, { id });
+  const administrators = addAdministrators(caller, { id });
   addMissingGroups(organisation);
   tellMoved(caller, administrators);
   return { id };
 }
 function rename(organisation: number, name: string, branch: { id: number }) {
-  if (isTaken(organisation, name, branch.id)) return duplicate;
+  if (isBranchNameTaken(organisation, name, branch.id)) return duplicate;
   renameBranch(branch, name);
   return {};
 }

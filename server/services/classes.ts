@@ -9,8 +9,8 @@ import {
   addCourse,
   addSubject,
   type Class,
+  type ClassPart,
   classesIn,
-  type Part,
   sectionsIn,
   subjectsOf,
 } from '../domain/classes.ts';
@@ -46,13 +46,13 @@ function createSubject(caller: Caller, schoolClass: Class, name: string) {
   return { id };
 }
 const subjectHandlers = {
-  renameSubject({ organisation }: Caller, { name, subject }: { name: string; subject: Part }) {
+  renameSubject({ organisation }: Caller, { name, subject }: { name: string; subject: ClassPart }) {
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
     rename('subject', subject.id, name);
     followFile(organisation);
     return {};
   },
-  deleteSubject: (_: Caller, { subject }: { subject: Part }) => removeUnused('subject', subject.id),
+  deleteSubject: (_: Caller, { subject }: { subject: ClassPart }) => removeUnused('subject', subject.id),
 };
 
 serve(classService, {

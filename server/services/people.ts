@@ -16,11 +16,11 @@ import { waitingIn } from '../domain/next-class.ts';
 import {
   accessOf,
   addAccount,
-  change,
-  grant,
+  areValidDetails,
+  changeMember,
+  changeRights,
+  findNamesake,
   isBirth,
-  isRight,
-  knownAs,
   movesOwnLogin,
   staffOf,
   studentsIn,
@@ -100,13 +100,13 @@ serve(peopleService, {
   changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
-    if (!isRight(entered, changed)) return invalid;
+    if (!areValidDetails(entered, changed)) return invalid;
     // A page that names the same place twice may show an old one: only a change moves the student.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
     const save = () => {
-      const refusal = change(caller, member, entered, changed, newPlace);
+      const refusal = changeMember(caller, member, entered, changed, newPlace);
       if (refusal) return refusal;
       // The institute's file names the staff whom it trusts by name and number.
       if (!isStudent(member)) followFile(caller.organisation);
@@ -129,7 +129,7 @@ serve(peopleService, {
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!isOfSession || !isRight(entered) || !isBirth(sent.birth)) return invalid;
+    if (!isOfSession || !areValidDetails(entered) || !isBirth(sent.birth)) return invalid;
     const student = admit(caller, place, entered, fee);
     return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },
@@ -140,8 +140,8 @@ serve(peopleService, {
 
   addColleague(caller, sent) {
     const entered = trimmed(withPhones(sent));
-    if (!isRight(entered)) return invalid;
-    if (knownAs(caller, 'staff', entered)) return duplicate;
+    if (!areValidDetails(entered)) return invalid;
+    if (findNamesake(caller, 'staff', entered)) return duplicate;
     const id = addAccount(caller, 'E', entered);
     followFile(caller.organisation);
     return { id };
@@ -157,7 +157,7 @@ serve(peopleService, {
 
   changeRights(caller, { member, access, before }) {
     if (isStudent(member) || !isAccess(access)) return invalid;
-    return grant(caller, member, access, before) ? {} : notAllowed;
+    return changeRights(caller, member, access, before) ? {} : notAllowed;
   },
 
   details: (_, { member }) => ({

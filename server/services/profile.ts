@@ -9,13 +9,13 @@ import { sessionOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
 import {
+  addRemark,
   attendanceOf,
-  find,
   hasGoneOn,
-  type Known,
+  type KnownPerson,
   profileOf,
-  remark,
   remarksOn,
+  searchPeople,
   siblingsOf,
 } from '../domain/profile.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -24,7 +24,7 @@ import { serve } from '../remoting.ts';
 /** The opaque id of somebody, as profiles are asked for. */
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
-const personRow = (person: Known) => ({
+const personRow = (person: KnownPerson) => ({
   name: person.name,
   id: person.id,
   key: keyOf(person),
@@ -38,7 +38,7 @@ const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessi
 serve(profileService, {
   search(caller, { text: typed, session: sent }) {
     const session = sessionOr(caller, sessionIdIn(sent));
-    const found = typed.trim() ? find(caller, typed.trim(), session) : [];
+    const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
       people: found.map(one => ({
         ...personRow(one),
@@ -66,7 +66,7 @@ serve(profileService, {
     remarks: remarksOn(student).map(({ time, ...remark }) => ({ ...remark, time: wireTime(time) })),
   }),
   addRemark(caller, { student, text }) {
-    remark(caller, student, text);
+    addRemark(caller, student, text);
     return {};
   },
 

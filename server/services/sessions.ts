@@ -6,7 +6,14 @@ import { sessionsChanged } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { addSession, changeSession, listedSessions, refusalOf, setActive, showSession } from '../domain/sessions.ts';
+import {
+  addSession,
+  changeSession,
+  listedSessions,
+  refusalOfSession,
+  setActive,
+  showSession,
+} from '../domain/sessions.ts';
 import { serve } from '../remoting.ts';
 
 /** Told in place of "done": otherwise the office would look for the students in the class that it has chosen now. */
@@ -21,7 +28,7 @@ serve(sessionService, {
     const source = copies ? sessionOf(caller, copy) : undefined;
     if (copies && !source) return notAllowed;
     const span = { name, starts, ends };
-    const refusal = refusalOf(caller, span);
+    const refusal = refusalOfSession(caller, span);
     if (refusal) return refusal;
     const id = addSession(caller, span, source);
     sessionsChanged(caller);
@@ -30,7 +37,7 @@ serve(sessionService, {
 
   changeSession(caller, { session, name, starts, ends, changed }) {
     const span = withChanges(session, { name, starts, ends }, changed);
-    const refusal = refusalOf(caller, span, session.id);
+    const refusal = refusalOfSession(caller, span, session.id);
     if (refusal) return refusal;
     changeSession(session, span);
     sessionsChanged(caller);
