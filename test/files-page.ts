@@ -35,6 +35,6 @@ startScreens({
   view: () =>
     html`<div class="scroll" style="padding: 0.75rem">${state.lists.map(
       list =>
-        html`<article style="margin-bottom: 1rem; max-width: 85%">${showAttachments(readStoredList(list), { auto: true })}</article>`,
+        html`<article style="margin-bottom: 1rem; max-width: 85%">${showAttachments(readStoredList(list), { inPlace: true })}</article>`,
     )}</div>${composer.view()}`,
 });

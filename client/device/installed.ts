@@ -23,7 +23,7 @@ export async function installed(): Promise<{ key: string; modules: Installed } |
 }
 
 /** What the installer tells the service worker, which answers when it has let go of the versions before. */
-export const switched = 'switched';
+export const versionsChanged = 'switched';
 const workerAnswerMs = 2000;
 
 /** Switches the live versions. Once it settles, every page that opens is of the new ones. */
@@ -33,7 +33,7 @@ export async function setInstalled(key: string, modules: Installed) {
   await new Promise(heard => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = heard;
-    active?.postMessage(switched, [port2]);
+    active?.postMessage(versionsChanged, [port2]);
     // A worker that is being replaced may not answer; the next one reads the record anew.
     setTimeout(heard, workerAnswerMs);
   });

@@ -5,7 +5,7 @@
 import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { folder, names } from './files.ts';
-import { dataRoot, installed, shellPage, switched, versionPath } from './installed.ts';
+import { dataRoot, installed, shellPage, versionPath, versionsChanged } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
@@ -57,10 +57,10 @@ async function liveRecord() {
   return found;
 }
 self.addEventListener('message', ({ data, ports }) => {
-  if (data !== switched) return;
+  if (data !== versionsChanged) return;
   live = undefined;
   held.clear();
-  ports[0]?.postMessage(switched);
+  ports[0]?.postMessage(versionsChanged);
 });
 
 /** What was unpacked never changes, so its folder is looked up once. */

@@ -1,5 +1,5 @@
 /** Whose page this is: the account that is open around it, and its person. */
-import { type Account, contextOf } from '../../contract/records.ts';
+import { type Account, contextOf, orgTypes, roles } from '../../contract/records.ts';
 import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
 import { peopleOf, readAccounts, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
@@ -10,8 +10,8 @@ export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account)
 export const [person] = peopleOf(account, readPeople());
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');
-export const isStudent = account.role === 'S';
-export const isSchool = account.type === 'S';
+export const isStudent = account.role === roles.student;
+export const isSchool = account.type === orgTypes.school;
 /**
  * Whose page a family has open, which may have several children: "Meera Das, 7 B". In a coaching institute the name alone:
  * there a student can be in several courses, and what is open is about all of them. The class is the newest that the
@@ -23,10 +23,10 @@ export function nameAndClass() {
 }
 /** Where somebody works who does so in several branches: the pages of all of them look alike. "North, Hill School". */
 export const branchOfSeveral = () =>
-  !isStudent && readAccounts().filter(({ role }) => role !== 'S').length > 1
+  !isStudent && readAccounts().filter(({ role }) => role !== roles.student).length > 1
     ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
     : undefined;
-export const isAdmin = account.role === 'A';
+export const isAdmin = account.role === roles.administrator;
 /** Whether the access text has a right; an administrator needs none. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 

@@ -20,7 +20,7 @@ export interface ShowOptions {
    * Pictures, videos and recordings are shown in place, and what comes into view is fetched without a tap: for messages
    * and posts. Else every file is a row that a tap fetches and opens.
    */
-  auto?: boolean;
+  inPlace?: boolean;
   /** What can be done with a file, in its row. */
   tools?(file: Attachment): unknown;
 }
@@ -28,14 +28,14 @@ export interface ShowOptions {
 /** Draws the files of one message, post or notice as one group. */
 export function showAttachments(
   files: readonly Attachment[],
-  { auto = false, tools }: ShowOptions = {},
+  { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
   const all = files.map(received);
-  if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
-  const of = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
-  const pictures = of('image');
-  const media = [...of('video'), ...of('audio')];
-  const documents = of('file');
+  if (!inPlace) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
+  const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
+  const pictures = ofKind('image');
+  const media = [...ofKind('video'), ...ofKind('audio')];
+  const documents = ofKind('file');
   return html`${pictures.length ? grid(pictures) : ''}
     ${
       media.length
@@ -90,12 +90,12 @@ function control(one: Received) {
   return '';
 }
 
-const opened = store({ groups: new Set<string>() });
+const unfolded = store({ groups: new Set<string>() });
 function grid(pictures: readonly Received[]) {
   const group = pictures[0]!.file.id;
-  const more = pictures.length > 4 && !opened.groups.has(group);
+  const more = pictures.length > 4 && !unfolded.groups.has(group);
   const open = () => {
-    opened.groups = new Set([...opened.groups, group]);
+    unfolded.groups = new Set([...unfolded.groups, group]);
   };
   let at = 0;
   return groupSizes(pictures.length, group)

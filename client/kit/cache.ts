@@ -1,4 +1,5 @@
 /** What a page keeps on the device: tables of the one local database, which the shell runs. */
+import { roles } from '../../contract/records.ts';
 import type { Table } from '../../contract/tables.ts';
 import type { Outcomes, Statement, Value } from '../device/database.ts';
 import { account } from '../frame/session.ts';
@@ -42,5 +43,5 @@ type OwnColumn = 'member' | 'branch' | 'section' | 'role';
  */
 export const ownRowsOf = ({ columns: { member, branch, section: place, role } }: Table<OwnColumn>) => ({
   sql: `((${member}=? and ${branch}=? and ${role}<>?) OR (${member}=? and ${place}=? and ${role}=?))`,
-  values: [account.member, account.branch, 'S', account.member, section, 'S'],
+  values: [account.member, account.branch, roles.student, account.member, section, roles.student],
 });

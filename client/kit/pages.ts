@@ -27,7 +27,7 @@ interface Source<Row, Counted> {
   /** Opens without any rows too. */
   empty?: boolean;
   /** Read from the device: the page stays free for taps. */
-  here?: boolean;
+  isOnDevice?: boolean;
 }
 
 type Turn = 'newer' | 'older';
@@ -51,7 +51,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const reading = createReading<Page<Row, Counted>>();
   const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
-  const how = () => ({ cover: !source.here && isWanted(), quiet: !isWanted() });
+  const callOptions = () => ({ cover: !source.isOnDevice && isWanted(), quiet: !isWanted() });
   const change = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
@@ -60,9 +60,9 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const refresh = (first = 1) =>
     reading.read(async () => {
       const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
-      const options = how();
+      const options = callOptions();
       // The device answers both at once.
-      const early = source.here && read();
+      const early = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
       const number = counted ? total(counted) : -1;
       if (!counted || number < 0) return undefined;
@@ -75,7 +75,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (!before || !anchor) return refresh();
     const first = to === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
-      const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), how());
+      const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
       const found = reply?.rows;
       // Rows that are gone since they were counted leave the page as it was.
       if (!found?.length) return reply && before;

@@ -47,7 +47,7 @@ export function createRecords<Row extends { id: string | number }>() {
   /** What is on view, and where. */
   let shown: readonly Row[] = [];
   let list: Element | undefined;
-  const place = (element?: Element) => {
+  const keepList = (element?: Element) => {
     list = element;
   };
   const known = () => new Set(rows().map(({ id }) => id));
@@ -128,7 +128,7 @@ export function createRecords<Row extends { id: string | number }>() {
               })
             : ''
         }
-        ${listOf(shown, draw, { ...looks, place, known: !!reading.value, none: all.length ? undefined : none })}`;
+        ${listOf(shown, draw, { ...looks, place: keepList, known: !!reading.value, none: all.length ? undefined : none })}`;
     },
   };
 }

@@ -102,6 +102,15 @@ export function createScoreGrid(changed = () => {}) {
     event.preventDefault();
     void run();
   };
+  function keysOf(pad: Exclude<Pad, string>) {
+    if ('grades' in pad) return html`<div class="keypad">${keys(pad.grades.slice(0, 10), grade)}</div>`;
+    if ('digits' in pad)
+      return html`<div class="keypad">${keys(digits, key => typeDigit(key, pad.digits, pad.next))}</div>`;
+    return html`<div class="heads">${pad.heads.map(
+      (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
+                <span class="keypad">${keys(ratings, key => rate(at, key))}</span></div>`,
+    )}</div>`;
+  }
   function padView(pad: Exclude<Pad, string>) {
     const tools: [string, () => unknown][] = [
       ['Up', () => move(-1)],
@@ -111,18 +120,7 @@ export function createScoreGrid(changed = () => {}) {
       ['Close', close],
     ];
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${active()!.name}">
-      ${
-        'heads' in pad
-          ? html`<div class="heads">${pad.heads.map(
-              (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
-                <span class="keypad">${keys(ratings, key => rate(at, key))}</span></div>`,
-            )}</div>`
-          : html`<div class="keypad">${
-              'grades' in pad
-                ? keys(pad.grades.slice(0, 10), grade)
-                : keys(digits, key => typeDigit(key, pad.digits, pad.next))
-            }</div>`
-      }
+      ${keysOf(pad)}
       <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
     </div>`;
   }

@@ -53,8 +53,11 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
   }
   /** One is always marked: what was opened from the first screen itself belongs to that. */
-  const isCurrent = (way: string, { isShown }: MenuEntry) =>
-    state.chosen && (state.busy || !isOnTop(home)) ? !isShown && state.chosen === way : !!isShown?.();
+  function isCurrent(way: string, { isShown }: MenuEntry) {
+    const hasLeftHome = state.busy || !isOnTop(home);
+    if (state.chosen && hasLeftHome) return !isShown && state.chosen === way;
+    return !!isShown?.();
+  }
   /** Opens what lay over the entry's own screen, as far as it is still there. */
   async function reopen(records: readonly string[]) {
     for (let at = recordsOpen().length; records[at]; at++) {

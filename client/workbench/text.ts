@@ -13,7 +13,7 @@ interface Sent {
   text: string;
   files: readonly Attachment[];
 }
-const state = store({ sent: [] as Sent[], auto: false });
+const state = store({ sent: [] as Sent[], inPlace: false });
 
 const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
 const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
@@ -33,8 +33,8 @@ export const showText = () =>
       <div class="scroll">
         <div class="form">${composer.view()}
           <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
-        <div class="line">${toggle('Fetch what is in view', state.auto, () => {
-          state.auto = !state.auto;
+        <div class="line">${toggle('Fetch what is in view', state.inPlace, () => {
+          state.inPlace = !state.inPlace;
         })}</div>
         ${state.sent.map(
           ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,

@@ -38,7 +38,7 @@ const strips = {
 type Strip = keyof typeof strips;
 
 const filesView = (files: readonly PostedFile[] = []) =>
-  files.length ? showAttachments(files, { auto: true }) : html`<p class="none">No records found</p>`;
+  files.length ? showAttachments(files, { inPlace: true }) : html`<p class="none">No records found</p>`;
 
 async function openFiles(person: Person, { kind, all }: (typeof strips)[Strip]) {
   const view = store({ files: [] as readonly PostedFile[], ended: false });

@@ -45,7 +45,7 @@ const addressee = (toId: string | null, toName: string | null) =>
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
 function files(sent: string | null) {
   const list = readStoredList(sent);
-  return list.length ? showAttachments(list, { auto: true }) : '';
+  return list.length ? showAttachments(list, { inPlace: true }) : '';
 }
 
 /** In a class group staff stand out, in a staff group the administrator. */

@@ -181,7 +181,7 @@ export function postView(post: Post, { open, onPage = false, cached = false }: P
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
       ${guard(drawnFrom, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
-      ${post.files.length ? showAttachments(post.files, { auto: true }) : ''}
+      ${post.files.length ? showAttachments(post.files, { inPlace: true }) : ''}
       ${guard(drawnFrom, () => [videoOf(post), cached ? '' : actionsOf(post)])}
     </li>`;
 }

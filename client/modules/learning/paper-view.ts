@@ -33,7 +33,7 @@ interface Look<Question, Section> {
 
 export const filesOf = (list: string) => {
   const files = readStoredList(list);
-  return files.length ? showAttachments(files, { auto: true }) : '';
+  return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
 /** `looks` says what else is to be seen of an option, by its place as answers have it. */
 export const optionList = (options: string, looks: (place: string) => { look?: string; note?: string } = () => ({})) =>

@@ -31,7 +31,7 @@ function chosen() {
   return { sql: isOne && `AND (${isOne})`, values: words.map(word => `${word}%`) };
 }
 const pages = createPages({
-  here: true,
+  isOnDevice: true,
   count: async () => ({
     count: (await ownRows<{ count: number }>(feedItems, chosen(), 'count(1) AS count'))[0]?.count ?? 0,
   }),

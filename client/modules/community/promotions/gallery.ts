@@ -26,9 +26,9 @@ export const galleryView = (page: Page, isOwn: boolean) =>
   page.content.view(({ pictures: shown }) => {
     if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
     const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
-    if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { auto: true })}</div>`;
+    if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { inPlace: true })}</div>`;
     return html`<ul class="cards">${pictures.map(
-      one => html`<li class="shown">${showAttachments([one], { auto: true })}
+      one => html`<li class="shown">${showAttachments([one], { inPlace: true })}
         <button class="tool" aria-label="Delete ${one.name}" @click=${() => remove(page, one.id)}>${icon('close')}</button></li>`,
     )}</ul>`;
   });

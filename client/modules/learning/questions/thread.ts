@@ -146,7 +146,7 @@ async function loadRest(open: Open) {
 
 const filesView = (list: string | null) => {
   const files = readStoredList(list);
-  return files.length ? showAttachments(files, { auto: true }) : '';
+  return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
 
 const questionView = (question: QuestionRow, openPrimary: () => unknown) => html`
