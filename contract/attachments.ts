@@ -1,6 +1,6 @@
 /**
- * Attached files as texts: in lists of "id@name@size@duration" and, beside ids, as "name kq@ov size kq@ov duration". What
- * has no well-formed id is no file.
+ * Attached files as texts. Records store a list, "id@name@size@duration," for each file; where the id stands beside, the text
+ * is "name kq@ov size kq@ov duration". An entry without a well-formed id is no file, and is left out.
  */
 import { isFileId } from './files.ts';
 
@@ -16,12 +16,12 @@ export interface Attachment {
 
 export const joiner = 'kq@ov';
 
-/** Only these signs are escaped, and only their escapes are read: names of older lists stay as they are. */
+/** Only the signs that join lists are escaped, and only their escapes are read: names of older lists stay as they are. */
 export const escapeName = (name: string) => name.replace(/[%@,]/g, sign => encodeURIComponent(sign));
 export const readName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
 
 export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');
-/** One text, every entry followed by ",". */
+/** One text, with a "," behind every entry. */
 export const toStoredList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
 export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
   [escapeName(name), size, duration].join(joiner);
@@ -39,7 +39,7 @@ export function readNameAndSize(id: string, text: string): Attachment {
   return { id, name: readName(name), size: Number(size) || 0, duration };
 }
 
-/** The files of a feed item: id, name, size and, for a recording, its duration. */
+/** The files of a feed item: id, name, size and, for a recording, the duration. */
 export const toFeedList = (files: readonly Attachment[]) =>
   files
     .map(({ id, name, size, duration }) => [id, escapeName(name), size, ...(duration ? [duration] : [])].join(joiner))

@@ -8,6 +8,7 @@
  * those who only checked in.
  */
 import { dayLength } from './dates.ts';
+import { roles } from './records.ts';
 
 const leapYear = 2016;
 const yearLength = 366;
@@ -90,8 +91,9 @@ export function absencesIn(days: string, start: string, month: string): number[]
 export function presence(days: string, role: string): string {
   const count = (letters: RegExp) => days.match(letters)?.length ?? 0;
   const counted = days.length - count(/[XZ]/g);
-  // Only staff have half days.
-  const missed = count(/A/g) + (role === 'S' ? 0 : count(/[fsFS]/g) / 2);
+  // Among students "S" and "F" mean nothing: only staff have half days.
+  const halfDays = role === roles.student ? 0 : [...days].filter(hasMissedHalf).length;
+  const missed = count(/A/g) + halfDays / 2;
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
 }
 
@@ -137,6 +139,8 @@ export const staffLetters: Record<string, readonly ('first' | 'second' | 'late')
   S: ['second', 'late'],
   A: [],
 };
+/** Whether a colleague was there for one half of the day alone. */
+const hasMissedHalf = (letter: string) => staffLetters[letter]?.filter(half => half !== 'late').length === 1;
 /** Days on which a colleague was absent or late in a month "YYYY-MM" of a sheet's text. */
 export function monthFigures(days: string, month: string, start: string) {
   const [year, number] = month.split('-').map(Number) as [number, number];
@@ -144,5 +148,6 @@ export function monthFigures(days: string, month: string, start: string) {
   const end = first + new Date(Date.UTC(year, number, 0)).getUTCDate();
   const letters = days.slice(Math.max(0, first), Math.max(0, end));
   const count = (wanted: string) => [...letters].filter(letter => wanted.includes(letter)).length;
+  // Half a day counts once: as absence, or as a late arrival where the colleague came late as well.
   return { absent: count('A') + count('fs') / 2, late: count('P') + count('FS') / 2 };
 }

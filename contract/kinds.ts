@@ -27,11 +27,11 @@ export type Valued<K, By extends Given = Read> = K extends `${infer One}?`
 
 interface Kind {
   toWire(value: unknown): string;
-  /** What an earlier version kept is read as well: a value that is read already stays as it is. */
+  /** Devices have kept replies with our words and booleans too: such a value stays as it is. */
   fromWire(value: unknown): unknown;
 }
 const kinds = new Map<string, Kind>([['number', { toWire: String, fromWire: Number }]]);
-/** What stands for yes and for no. */
+/** The letters that stand for yes and for no. */
 export const lettersOf = (kind: string) => (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no?: string];
 function flagOf(kind: string): Kind {
   const [yes, no = ''] = lettersOf(kind);

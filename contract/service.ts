@@ -146,9 +146,9 @@ export interface Method<P extends string = string, R = unknown, E extends Effect
   readonly right: Right | readonly Right[];
   readonly params: P;
   readonly reply: R;
-  /** It may come for an account that the person had open before: what was written there is still on its way. */
+  /** The person may have opened another account since: what was written in the one before is still on its way. */
   readonly late?: boolean;
-  /** It saves something, and can be asked for again at will all the same, as one that only reads. */
+  /** The method saves something, and can be called again at will all the same, as one that only reads. */
   readonly again?: boolean;
 }
 const method =
@@ -160,23 +160,23 @@ const method =
     reply?: R,
     more: Pick<Method, 'late' | 'again'> = {},
   ): Method<P, R, E> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
-/** A method that only reads, by its name on the wire. All others are done once, also when their reply is lost. */
+/** Only reads. What all other methods do is done once, also when a reply is lost and the call is sent again. */
 export const reads = method('reads');
 /** Adds a record: what a form holds is added once, whatever its words are by then. So the call names the form. */
 export const adds = method('adds');
-/** Says how something is from now on: whoever said otherwise meanwhile and says it again has a new wish. */
+/** Sets a value. On, off, on: the last of them is a new call, and not the first one sent again. */
 export const sets = method('sets');
 /**
- * Makes sure that something is so, as on or off: where it is already, nothing changes. So it is done each time: since a
- * reply was lost, it may have become otherwise by a colleague, by another phone or by another method.
+ * Makes sure that a value is so, and changes nothing where it is so already. Each call runs, also one that is sent again:
+ * since its reply was lost, a colleague or another phone may have changed the value.
  */
 export const ensures = method('ensures');
-/** Takes away what other methods of its service have added or set: whoever wants that again has a new wish. */
+/** Undoes what its service has added or set: whoever then asks for the same makes a new call. */
 export const takesBack = method('takesBack');
-/** Does none of these: it sends something, hands it in or signs somebody in. */
+/** Neither adds, sets nor takes back: sends a message, hands something in or signs somebody in. */
 export const does = method('does');
 
-/** Whether a call of it can be sent again at will. */
+/** Whether a call of this method can be sent again at will. */
 export const repeats = ({ effect, again }: Method) => effect === 'reads' || !!again;
 
 /** The part of the platform that answers a service; the first part of its address. */
@@ -205,20 +205,20 @@ export interface Refusal {
   reason?: string;
 }
 
-/** Context of a page that names where it is: each has to be one of these places of the caller. */
+/** Page context that names a place: the server refuses a call in which that is none of these places of the caller. */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
   hbid: ['head'],
   oid: ['organisation'],
 };
 
-/** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
+/** The code for a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
 /** Name of the failure of a call whose account is not open at the server any more. */
 export const notOpen = 'NotOpen';
 
 type Outcome<R> = Reply<R, Given> | Refusal;
-/** `Kinds` names the records that ids stand for. What is saved after a wait is saved by a function that the wait ends in. */
+/** `Kinds` names the records that ids stand for. A handler that has to wait answers a promise of a function, which saves. */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
     ? {

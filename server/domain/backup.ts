@@ -1,6 +1,6 @@
 /**
- * Copies what a running server keeps into a folder that is laid out like its own. Files never change under their ids, so
- * those from before and from after the copy of the database are all that it names.
+ * Copies what a running server keeps into a folder that is laid out like its own. Files come and go meanwhile: they are copied
+ * before and after the database, so every file that the database names is there.
  */
 import { execFile } from 'node:child_process';
 import { constants, existsSync } from 'node:fs';
@@ -9,7 +9,8 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import Sqlite from 'better-sqlite3';
 
-export interface Kept {
+/** Where a server keeps its data: the folder, and the address of its PostgreSQL server if it has one. */
+export interface Place {
   data: string;
   database: string | undefined;
 }
@@ -21,25 +22,25 @@ async function pathsIn(folder: string) {
     .map(entry => join(entry.parentPath, entry.name).slice(folder.length + 1))
     .filter(path => !path.startsWith('arriving'));
 }
-/** Answers all that are there; what a former backup has already is left as it is. */
+/** Copies the files that a former backup doesn't have yet, and answers the paths of all. */
 async function copyFiles(from: string, to: string) {
   const paths = await pathsIn(from);
   for (const path of paths) {
     const target = join(to, path);
     if (existsSync(target)) continue;
     await mkdir(dirname(target), { recursive: true });
-    // Whole or not at all, also when this is interrupted.
+    // Under another name first: an interrupted backup must not leave half a file that looks whole.
     await copyFile(join(from, path), `${target}.part`, constants.COPYFILE_FICLONE)
       .then(() => rename(`${target}.part`, target))
       .catch(error => {
-        // It was removed just now.
+        // The file was removed just now.
         if (error.code !== 'ENOENT') throw error;
       });
   }
   return paths;
 }
 
-async function copyDatabase({ data, database }: Kept, to: string) {
+async function copyDatabase({ data, database }: Place, to: string) {
   const target = join(to, database ? 'orvellium.dump' : 'orvellium.sqlite');
   const fresh = `${target}.part`;
   await rm(fresh, { force: true });
@@ -63,18 +64,19 @@ async function copyDatabase({ data, database }: Kept, to: string) {
   await rename(fresh, target);
 }
 
-export async function backUp(kept: Kept, to: string) {
-  const from = join(kept.data, 'files');
+export async function backUp(place: Place, to: string) {
+  const from = join(place.data, 'files');
   const target = join(to, 'files');
   // A disk that is away must not empty the backup as well.
-  if (!existsSync(kept.data) || (existsSync(target) && !existsSync(from)))
-    throw new Error(`There are no files in ${kept.data}. Does ORVELLIUM_DATA name the right folder?`);
+  if (!existsSync(place.data) || (existsSync(target) && !existsSync(from)))
+    throw new Error(`There are no files in ${place.data}. Does ORVELLIUM_DATA name the right folder?`);
   await mkdir(to, { recursive: true, mode: 0o700 });
-  const before = await copyFiles(from, target);
-  await copyDatabase(kept, to);
-  const all = new Set([...before, ...(await copyFiles(from, target))]);
+  const pathsBefore = await copyFiles(from, target);
+  await copyDatabase(place, to);
+  const pathsAfter = await copyFiles(from, target);
+  const copied = new Set([...pathsBefore, ...pathsAfter]);
   for (const path of await pathsIn(target)) {
-    if (!all.has(path)) await rm(join(target, path));
+    if (!copied.has(path)) await rm(join(target, path));
   }
-  return all.size;
+  return copied.size;
 }

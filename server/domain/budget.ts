@@ -18,7 +18,7 @@ type Held = keyof typeof mostHeld;
 const heldNow = new Map<string, number>();
 
 export const mayHold = (what: Held, who: string) => (heldNow.get(`${what} ${who}`) ?? 0) < mostHeld[what];
-/** Counts until the answer is called. */
+/** Counts what somebody holds, until the function that this answers is called. */
 export function hold(what: Held, who: string, amount = 1) {
   const name = `${what} ${who}`;
   const change = (by: number) => {
@@ -34,7 +34,7 @@ export function hold(what: Held, who: string, amount = 1) {
   };
 }
 
-/** Who waits for something, with what each of them has asked for. Who had a turn goes to the end. */
+/** People who wait, each with what they have asked for. Whoever had a turn goes to the end. */
 class Rotation {
   readonly #waiting = new Map<string, (() => void)[]>();
   get isEmpty() {
@@ -109,7 +109,11 @@ const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let countsOfHour = new Map<string, number>();
 let countedSince = 0;
 function mayCount(what: keyof typeof mostInAnHour, who: string, amount: number) {
-  if (Math.abs(now() - countedSince) > hour) [countsOfHour, countedSince] = [new Map(), now()];
+  // Also where a clock was set back.
+  if (Math.abs(now() - countedSince) > hour) {
+    countsOfHour = new Map();
+    countedSince = now();
+  }
   const name = `${what} ${who}`;
   const sum = (countsOfHour.get(name) ?? 0) + amount;
   countsOfHour.set(name, sum);
@@ -119,14 +123,17 @@ export const maySend = (who: string, bytes: number) => mayCount('sent', who, byt
 export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
 export const mayMail = (branch: number, address: string) => mayCount('mails', `${branch} ${address}`, 1);
 
-/** Each file takes some room beside its bytes: its preview and its record. */
+/** The preview and the record of a file take room too. */
 const roomBesideBytes = 50_000;
-/** Whether somebody may keep another file. Staff keep what they give to many. */
+/** Staff keep what they give to many. */
+const staffFactor = 50;
+/** Whether somebody may keep another file. */
 export function hasRoom({ person, student }: Caller, bytes: number) {
   const { size, files } = store.one<{ size: number; files: number }>(
     `select coalesce(sum(size), 0) size, count(*) files from file
      where account in (select id from account where person = ?)`,
     person,
   )!;
-  return size + files * roomBesideBytes + bytes <= settings.storage * (student ? 1 : 50) * 1000 * megabyte;
+  const gigabytes = settings.storage * (student ? 1 : staffFactor);
+  return size + files * roomBesideBytes + bytes <= gigabytes * 1000 * megabyte;
 }

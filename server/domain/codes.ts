@@ -12,7 +12,7 @@
  */
 import { randomInt } from 'node:crypto';
 import { settings } from '../settings.ts';
-import { store } from '../store/store.ts';
+import { store, turnOfNumber } from '../store/store.ts';
 import { dayLength, hour, minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
@@ -93,7 +93,7 @@ const record = (what: Attempt, number: string, source: string, time = now()) =>
 /** What is tried for a number side by side is counted one after the other. */
 function counted<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - dayLength);
-  return store.transaction(attempt, -Number(number.replace(/\D/g, '').slice(0, 15)));
+  return store.transaction(attempt, turnOfNumber(number));
 }
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */

@@ -29,7 +29,7 @@ export interface StoredFile {
   size: number;
   preview: number;
 }
-/** People's pictures, which lists of accounts show, are for all who signed in. */
+/** People's pictures stand in lists of accounts: everybody who has signed in may see them. */
 const modulesForAll = ['EMPDP', 'STUDP'];
 
 const filesFolder = () => join(settings.data, 'files');
@@ -37,7 +37,7 @@ const arrivingFolder = () => join(filesFolder(), 'arriving');
 export const pathOf = (id: string, preview = false) =>
   join(filesFolder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
-/** Cut transfers leave nothing behind. Other servers may be receiving just now. */
+/** Removes what transfers that were cut off have left; not the newest, which another server may be receiving just now. */
 export async function openFiles() {
   await mkdir(arrivingFolder(), { recursive: true });
   for (const name of await readdir(arrivingFolder())) {
@@ -47,14 +47,14 @@ export async function openFiles() {
   }
 }
 
-/** Never digits only, which other ids are, and without the signs that join lists. */
+/** A file's id begins with a letter, unlike all other ids, and has none of the signs that join lists. */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
-/** Feeds name a file by the kind of institute and of record in front of its id. */
+/** In a feed the kind of institute and of record stands in front of a file's id, as "Sle-f12": that is left away. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 
-/** Bytes on their way in: nobody sees them before `keep`. */
+/** Stores bytes that come in: nobody sees them before `keepFile`. */
 export async function receiveFile(data: Readable) {
   const id = newFileId();
   const path = join(arrivingFolder(), id);
@@ -79,27 +79,25 @@ export async function keepFile(
   await mkdir(join(target, '..'), { recursive: true });
   if (about.preview) await writeFile(pathOf(id, true), about.preview, { mode: 0o600 });
   await rename(path, target);
-  const isNew = store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time, sent)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) on conflict do nothing`,
+  const isNew = store.addIfMissing('file', {
     id,
-    caller.account,
-    caller.organisation,
-    about.module,
-    about.name,
-    about.type,
+    account: caller.account,
+    organisation: caller.organisation,
+    module: about.module,
+    name: about.name,
+    type: about.type,
     size,
-    about.preview ? 1 : 0,
-    now(),
-    about.sent || null,
-  );
+    preview: about.preview ? 1 : 0,
+    time: now(),
+    sent: about.sent || null,
+  });
   if (isNew) return id;
-  // Two tries arrived at the same moment.
+  // The same upload was sent twice, and the other one was kept first.
   for (const preview of [false, true]) await rm(pathOf(id, preview), { force: true });
   return arrivedAs(caller, about.sent!)!;
 }
 
-/** The id of an upload that has arrived before; its sender may not have heard of that. */
+/** The id of an upload that has arrived before, when its sender did not hear of that and sends it again. */
 export const arrivedAs = ({ account }: Caller, sent: string) =>
   store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
 
@@ -115,7 +113,7 @@ export function mayRead(session: Session | undefined, { module, organisation }: 
     )
   );
 }
-/** Who uploaded it, and administrators of its institute. */
+/** Whoever uploaded the file, and the administrators of its institute. */
 export const mayRemove = (caller: Caller, { account, organisation }: StoredFile) =>
   (caller.admin && caller.organisation === organisation) ||
   !!store.one('select 1 from account where id = ? and person = ?', account, caller.person);
@@ -132,11 +130,14 @@ export function removeFile(id: string) {
 
 /** Whether any record holds it: then it stays, whoever uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
-/** Removes what records have let go of, and what only that was made of. */
+/** Why no record uses a file: the last one has let go of it, or none has come yet. It stands in the column "freed". */
+const letGo = 1;
+const neverUsed = 2;
+/** Removes the files that records have let go of. Some use others, which are let go with them: so it looks again. */
 export function removeUnusedFiles() {
   const find = () =>
     store.all<{ id: string }>(
-      'select id from file where freed = 1 and not exists (select 1 from file_use where file = file.id)',
+      `select id from file where freed = ${letGo} and not exists (select 1 from file_use where file = file.id)`,
     );
   for (let found = find(); found.length; found = find()) {
     store.transaction(() => {
@@ -151,7 +152,10 @@ const week = 7 * dayLength;
 /** Removes uploads that no record came to use. What a phone has still to send may have waited for some days. */
 export function removeForgotten() {
   const old = now() - week;
-  const found = store.all<{ id: string }>('select id from file where freed = 2 and time < ? limit 1000', old);
+  const found = store.all<{ id: string }>(
+    `select id from file where freed = ${neverUsed} and time < ? limit 1000`,
+    old,
+  );
   store.transaction(() => {
     for (const { id } of found) {
       if (!isFileUsed({ id })) removeFile(id);
@@ -159,7 +163,7 @@ export function removeForgotten() {
   });
 }
 
-/** Whoever takes a file off may be faster than what was sent with it. */
+/** Somebody has removed the file while the text that it belongs to was still on its way. */
 export const missingFile = refuse('A file is not there any more. Please attach it again.');
 /** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
 export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {

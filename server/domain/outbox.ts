@@ -5,13 +5,13 @@
 import { handOut, hasWay } from '../gateway.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
-import { store } from '../store/store.ts';
+import { store, turnOfDeployment } from '../store/store.ts';
 import { minute, now, wireTime } from './clock.ts';
 import { giveBack } from './sms-balance.ts';
 
 export type Channel = 'sms' | 'mail';
 
-/** Minutes until the next try: a gateway that is down for a night has the message in the morning. */
+/** Between one try and the next: a gateway that is down for a night has the message in the morning. */
 const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
 const mostAtOnce = 5;
 /** A server that ends while it sends leaves the message to another one after this time. */
@@ -23,18 +23,21 @@ export const appAddress = () => settings.origins[0] ?? `http://localhost:${setti
 /** Whether there is a way for such messages. */
 export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
-/** What the demo wrote to numbers of strangers never goes out, also when a gateway is set for the same data later. */
+/**
+ * A message of the demo has no time for its next try: it never goes out, also when a gateway is set for the same data later.
+ * The demo writes to numbers that may belong to somebody.
+ */
 const keepMessage = (to: string, channel: Channel, text: string, sms?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
 
-/** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
+/** Sends a message once the running transaction is saved. `sms`: the line of the branch's SMS track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
   keepMessage(to, channel, text, sms);
   store.afterwards(() => {
     void deliver();
   });
 }
-/** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
+/** Sends a message that is of no use later, as a one-time password. Answers whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {
   if (settings.demo) {
     keepMessage(to, channel, text);
@@ -51,13 +54,13 @@ async function trySending(channel: Channel, to: string, text: string) {
     return true;
   } catch (error) {
     const { code, message } = error as { code?: string; message: string };
-    // The answers of mail servers name whom they refuse.
+    // A mail server names the address that it refuses, which has no place in a log.
     state.failing = channel === 'sms' ? message : (code ?? 'The mail server refused it.');
     log('failed', { where: channel, error: state.failing });
     return false;
   }
 }
-/** Why the last message could not be sent, while that is so. */
+/** `failing`: why the last message could not be sent; empty when it was. */
 const state = { failing: '' };
 
 interface Waiting {
@@ -70,7 +73,7 @@ interface Waiting {
   sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;
-/** Sends what is due. Asked again meanwhile, it looks once more. */
+/** Sends all messages that are due. Who asks meanwhile waits for the same work. */
 export function deliver(): Promise<unknown> {
   if (settings.demo) return Promise.resolve();
   delivering ??= Promise.all(Array.from({ length: mostAtOnce }, deliverNext))
@@ -81,13 +84,13 @@ export function deliver(): Promise<unknown> {
   return delivering;
 }
 async function deliverNext() {
-  for (let one = takeNext(); one; one = takeNext()) {
-    const { id, channel, recipient, text, tries } = one;
+  for (let message = takeNext(); message; message = takeNext()) {
+    const { id, channel, recipient, text, tries } = message;
     const isSent = await trySending(channel, recipient, text);
     const pause = pausesInMinutes[tries];
     if (isSent) store.run('delete from outbox where id = ?', id);
-    else if (pause === undefined) giveUp(one);
-    else store.run('update outbox set tries = ?, next = ? where id = ?', tries + 1, now() + pause * minute, id);
+    else if (pause === undefined) giveUp(message);
+    else store.change('outbox', id, { tries: tries + 1, next: now() + pause * minute });
   }
 }
 /** A branch reads in its track what did not arrive, and has not paid for it. */
@@ -103,9 +106,9 @@ const nextDue = (channel: Channel) =>
 const takeNext = () =>
   store.transaction(() => {
     const found = nextDue('sms') ?? nextDue('mail');
-    if (found) store.run('update outbox set next = ? where id = ?', now() + claimLength, found.id);
+    if (found) store.change('outbox', found.id, { next: now() + claimLength });
     return found;
-  }, 0);
+  }, turnOfDeployment);
 
 export const outboxState = () => ({
   ...store.one<{ waiting: number }>('select count(*) waiting from outbox where next is not null')!,

@@ -11,15 +11,19 @@ const prefixes = ['', 'ts'];
 const keepAlivePause = 25_000;
 /** News between servers is short. */
 const mostTopics = 300;
-/** The open streams of each topic. */
+/** The open streams that listen to each topic. */
 const streams = new Map<string, Set<FastifyReply>>();
-/** Whose each of them is, the oldest first. */
+/** The session of each open stream, the oldest first. */
 const owners = new Map<FastifyReply, Session>();
-const closeWhere = (fits: (owner: Session) => boolean, most = owners.size) => {
+function closeStreams(isTheirs: (owner: Session) => boolean) {
   for (const [reply, owner] of owners) {
-    if (fits(owner) && most-- > 0) reply.raw.destroy();
+    if (isTheirs(owner)) reply.raw.destroy();
   }
-};
+}
+function closeOldestStream(phone: string) {
+  const oldest = [...owners].find(([, owner]) => owner.phone === phone);
+  oldest?.[0].raw.destroy();
+}
 
 /** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
@@ -27,8 +31,8 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
   const topics = asked.filter(topic => allowed.has(topic)).map(topic => topic.replace(/^ts/, ''));
-  // The oldest is most likely that of a phone that has lost its network since.
-  if (!mayHold('streams', session.phone)) closeWhere(({ phone }) => phone === session.phone, 1);
+  // The oldest stream is most likely that of a phone that has lost its network since.
+  if (!mayHold('streams', session.phone)) closeOldestStream(session.phone);
   const release = hold('streams', session.phone);
   owners.set(reply, session);
   reply.hijack();
@@ -61,10 +65,11 @@ export function notify(topics: Iterable<string>, word: PushWord) {
 }
 /** Passes on what one of the servers has told all of them. */
 function passOn(news: string) {
-  const [word, ...topics] = news.split(' ');
-  if (word === sessionsEnded) return closeWhere(({ hash }) => topics.includes(hash));
-  for (const reply of new Set(topics.flatMap(topic => [...(streams.get(topic) ?? [])])))
-    reply.raw.write(`data: ${word}\n\n`);
+  // Behind the word stand topics, or the hashes of the sessions that have ended.
+  const [word, ...names] = news.split(' ');
+  if (word === sessionsEnded) return closeStreams(({ hash }) => names.includes(hash));
+  const listening = new Set(names.flatMap(topic => [...(streams.get(topic) ?? [])]));
+  for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);
 }
 /** Devices come back by themselves, and then look for everything that they may have missed. */
 function reconnectAll() {

@@ -13,7 +13,7 @@ import { hour, minute, now } from './clock.ts';
 import { isStillPublished } from './exams.ts';
 import { refuse } from './refusals.ts';
 
-/** A form may hold its entry until the evening. */
+/** How long a reply is remembered: a form that was filled in at noon may be sent again in the evening. */
 const keptFor = 12 * hour;
 const underWay = new Map<string, Promise<unknown>>();
 let cleanedAt = 0;
@@ -25,11 +25,11 @@ const savedBefore = refuse(
 interface Asked {
   key: string | undefined;
   effect: Effect;
-  /** What else changes the same things, as "noticeService.showOnWebsite". */
+  /** The methods that change the same things, as "noticeService.showOnWebsite". */
   related: readonly string[];
 }
 interface Stored {
-  /** It ends in the method, as "noticeService.addNotice". */
+  /** The call's key, and behind it the method, as "noticeService.addNotice". */
   key: string;
   reply: string;
   /** The records that were added, as "receipt 12,receipt 13". */
@@ -39,17 +39,17 @@ interface Stored {
 const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
 
 /**
- * These go by themselves, once they are sent or something newer is told. Phones send messages again without being asked, also
- * one that was deleted meanwhile. People stay when their accounts end.
+ * What these tables hold can be gone without anybody having taken the call back: messages once they are sent, news once there
+ * are newer ones. Of a chat message that was deleted a phone may still send a copy, and people stay when their accounts end.
  */
 const tablesNotCounted = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
-/** What the running call has added: the first record and others of its kind. All else belongs to them. */
+/** What the running call has added: the first record and others of its kind. Records of other kinds belong to those. */
 function addedByCall() {
   const added = store.added.filter(record => !tablesNotCounted.includes(record.split(' ')[0]!));
   const [kind] = added[0]?.split(' ') ?? [];
   return added.filter(record => record.startsWith(`${kind} `)).join() || null;
 }
-/** How tables say that something was taken back which they keep. */
+/** Columns that mark a record as taken back, in tables that keep such records. */
 const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 function isThere(record: string) {
   const [table, ...key] = record.split(' ');
@@ -58,6 +58,7 @@ function isThere(record: string) {
   const row = store.one<Record<string, unknown>>(`select * from ${table} where ${named}`, ...key);
   return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(mark => row[mark]);
 }
+/** Whether everything that a call has added was taken back since. */
 const isGone = ({ made }: Stored) => !!made && !made.split(',').some(isThere);
 
 /** Whether somebody in the institute has said otherwise since, or may have. */
@@ -93,11 +94,12 @@ export function answerOnce(caller: Caller, { key, effect, related }: Asked, run:
   }
   const find = () =>
     key ? store.one<Stored>('select * from reply where account = ? and key = ?', account, key) : undefined;
-  const isSet = ['sets', 'takesBack'].includes(effect) && !entryOf(key);
-  const isTrue = (stored: Stored) => (isSet ? !isOvertaken(caller, stored, related) : !isGone(stored));
+  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryOf(key);
+  /** Whether things are still as the stored reply says. */
+  const isTrue = (stored: Stored) => (setsValue ? !isOvertaken(caller, stored, related) : !isGone(stored));
   function remember(reply: unknown) {
     const made = addedByCall();
-    // A number of a deleted record can be given to a new one.
+    // The database gives the id of a deleted record to a new one: a reply that names it would speak of that one.
     store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
     store.addWithoutId('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
   }
@@ -109,7 +111,7 @@ export function answerOnce(caller: Caller, { key, effect, related }: Asked, run:
       if (before && isTrue(before)) return first;
       if (isSaved(account, key)) return savedBefore;
       const reply = work();
-      // What was taken back the first time is gone, as the person wants it.
+      // What the first call has deleted can't be found by the second: the person hears that it is done.
       if (before && effect === 'takesBack' && isRefusal(reply) && !isRefusal(first)) return first;
       if (key && !(reply instanceof Promise)) remember(reply);
       return reply;

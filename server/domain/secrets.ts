@@ -5,13 +5,13 @@ import { keptValue } from '../store/store.ts';
 import { hashInTurn } from './budget.ts';
 
 let key = '';
-/** What only this server can make of a text. */
+/** Signs a text: only this server can make the same letters of it. */
 export const signature = (text: string) => {
   key ||= keptValue('key', () => randomBytes(32).toString('hex'));
   return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
 };
 
-/** An id that only this server can issue: its kind and value, signed. */
+/** An id that nobody else can make up: kind and value of what it stands for, signed. */
 export const opaque = (kind: string, id: string | number) => {
   const name = `${kind}:${id}`;
   let found = madeIds.get(name);
@@ -23,7 +23,7 @@ export const opaque = (kind: string, id: string | number) => {
   }
   return found;
 };
-/** A reply names the same group and people again and again. */
+/** Opaque ids by what they stand for: a reply names the same group and people again and again. */
 const madeIds = new Map<string, string>();
 /** What an opaque id of this kind stands for, or nothing. */
 export function reveal(kind: string, id: string): string | undefined {
@@ -33,10 +33,11 @@ export function reveal(kind: string, id: string): string | undefined {
   return found === kind ? rest.join(':') : undefined;
 }
 
-export function areEqual(a: string, b: string) {
-  const x = Buffer.from(a);
-  const y = Buffer.from(b);
-  return x.length === y.length && timingSafeEqual(x, y);
+/** Takes as long for a nearly right secret as for any other: so nobody finds it letter by letter. */
+export function areEqual(secret: string, other: string) {
+  const bytes = Buffer.from(secret);
+  const others = Buffer.from(other);
+  return bytes.length === others.length && timingSafeEqual(bytes, others);
 }
 export const randomKey = () => randomBytes(24).toString('base64url');
 /** For long random keys: fast, since nobody can guess them. */
@@ -45,7 +46,7 @@ export const fingerprint = (secret: string) => createHash('sha256').update(secre
 const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
 const slowHash = async (who: string, code: string, salt: string) =>
   (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
-/** For what people can type: slow and salted, in the turn of a number or of somebody unknown. */
+/** For what people can type: slow, salted and in turn. `who`: the number, or the stranger, whose turn it takes. */
 export async function hashCode(who: string, code: string) {
   const salt = randomBytes(12).toString('base64url');
   return `${salt}.${await slowHash(who, code, salt)}`;

@@ -5,16 +5,16 @@ import { settings } from '../settings.ts';
 
 /** The newest archive of a module that is newer than a stamp, or null. */
 export async function newerArchive(module: string, stamp: string): Promise<string | null> {
-  let best: string | null = null;
   let newest = Number(stamp) || 0;
+  let newestName: string | null = null;
   for (const name of await readdir(settings.archives).catch(() => [])) {
     const [, found, time] = /^(\w+)-(\d+)\.zip$/.exec(name) ?? [];
     if (found === module && Number(time) > newest) {
       newest = Number(time);
-      best = name;
+      newestName = name;
     }
   }
-  return best;
+  return newestName;
 }
 
 /** The stamp of the archive that new devices install; a newer value would hide updates from them. */

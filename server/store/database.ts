@@ -19,14 +19,14 @@ export interface Database {
   /** Runs the statements of a step of the schema. */
   build(step: string): void;
   /**
-   * Saves all of the work or nothing, as if nobody else were there: it may run more than once for that. What has the same
-   * turn is saved one after the other.
+   * Saves all of the work or nothing, as if nobody else were there: for that the work may run more than once. Transactions
+   * with the same turn are saved one after the other.
    */
   transaction(work: () => void, turn?: number): void;
   references(table: string): Reference[];
   /** Tells all servers that share the database, this one too. */
   tell(news: string): void;
-  /** From now on one listener hears what is told. Where some of it can have been missed, it is told that. */
+  /** From now on `listener` hears what is told, and `missed` is called when some of it may not have arrived. */
   hear(listener: (news: string) => void, missed: () => void): void;
   close(): void;
 }

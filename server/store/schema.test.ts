@@ -34,7 +34,7 @@ function writings() {
   return files.flatMap(name => {
     const source = readFileSync(new URL(name, server), 'utf8');
     const written = [
-      ...source.matchAll(/store\.(?:add|addWithoutId)\('(\w+)', \{(.*?)\}\)/gs),
+      ...source.matchAll(/store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs),
       ...source.matchAll(/store\.(?:change|save)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),

@@ -8,8 +8,13 @@ import { SqliteDatabase } from './sqlite.ts';
 
 export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
-/** The turn of what concerns the whole deployment. Those of institutes are their numbers, all others are below. */
+/*
+ * Transactions with the same turn are saved one after the other. The turn of an institute is its number, and what concerns
+ * the whole deployment or one mobile number has another.
+ */
 export const turnOfDeployment = 0;
+/** Below those of institutes. */
+export const turnOfNumber = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
 
 /** The database is of a version that knows other tables. */
 export class OtherVersion extends Error {}
@@ -21,7 +26,7 @@ const insertOf = (table: string, row: object) => {
 
 class Store {
   #database!: Database;
-  /** What waits for the end of a transaction. */
+  /** Tasks that wait for the end of the running transaction. */
   #waiting: (() => void)[] | undefined;
   /** The rows that the running transaction has added so far, as "receipt 12". */
   added: string[] = [];
@@ -37,8 +42,8 @@ class Store {
     this.transaction(() => {
       this.#database.build('create table if not exists step(name text primary key) without rowid');
     }, turnOfDeployment);
-    const other = this.all<{ name: string }>('select name from step').some(({ name }) => !Object.hasOwn(steps, name));
-    if (other) {
+    const done = this.all<{ name: string }>('select name from step');
+    if (done.some(({ name }) => !Object.hasOwn(steps, name))) {
       this.close();
       throw new OtherVersion(
         'Another version of the app has made or changed this database. Start that version, or bring back a backup.',
@@ -48,7 +53,7 @@ class Store {
       this.transaction(() => {
         if (this.one('select 1 from step where name = ?', name)) return;
         this.#database.build(step);
-        this.run('insert into step(name) values (?)', name);
+        this.addWithoutId('step', { name });
       }, turnOfDeployment);
     }
   }
@@ -68,7 +73,7 @@ class Store {
     if (this.#waiting) this.added.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
     return id;
   }
-  /** Names what a call has added when that was no plain insert, or not the first one. */
+  /** To be told by a handler what it has added, where that was no plain insert or not the first one. */
   isAdding<Key extends number | string>(table: string, key: Key) {
     if (this.#waiting) this.added.unshift(`${table} ${key}`);
     return key;
@@ -81,9 +86,13 @@ class Store {
   add(table: string, row: Record<string, Value>) {
     return this.insert(insertOf(table, row), ...Object.values(row));
   }
-  /** The same where nobody asks for the id, and for tables whose rows have none. */
+  /** Adds a row of a table without ids, or where nobody asks for the id. */
   addWithoutId(table: string, row: Record<string, Value>) {
     return this.run(insertOf(table, row), ...Object.values(row));
+  }
+  /** Adds a row, unless one with the same key is there. Answers whether it was added, as 1 or 0. */
+  addIfMissing(table: string, row: Record<string, Value>) {
+    return this.run(`${insertOf(table, row)} on conflict do nothing`, ...Object.values(row));
   }
   /** Gives the row with this id, or those with these values, what `row` names. Answers how many there were. */
   change(table: string, which: number | string | Record<string, Value>, row: Record<string, Value>) {
@@ -103,8 +112,8 @@ class Store {
     return this.run(sql, ...Object.values(key), ...Object.values(row));
   }
   /**
-   * Saves all of the work or nothing. It runs again when another server was changing the same things, so what can't be
-   * taken back waits `afterwards`. Ids grow in the order of saving where the turn is the same, as that of an institute.
+   * Saves all of the work or nothing. The work runs again when another server was changing the same things, so what can't be
+   * taken back belongs into `afterwards`. Within one turn ids grow in the order of saving.
    */
   transaction<T>(work: () => T, turn?: number): T {
     const isPart = !!this.#waiting;
@@ -136,7 +145,7 @@ class Store {
   references(table: string) {
     return this.#database.references(table);
   }
-  /** Tells every server of the deployment, once everything is saved. Who missed it looks for all news afterwards. */
+  /** Tells every server of the deployment, once everything is saved. */
   tell(news: string) {
     this.afterwards(() => {
       try {
@@ -146,6 +155,7 @@ class Store {
       }
     });
   }
+  /** `missed` is called when this server may have missed something. */
   hear(listener: (news: string) => void, missed: () => void) {
     this.#database.hear(listener, missed);
   }
@@ -155,7 +165,7 @@ export const store = new Store();
 /** A value that must outlive restarts, made on its first use. */
 export function keptValue(name: string, make: () => string): string {
   const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
-  // Another server may make it at the same time: the first one counts.
-  if (!find()) store.run('insert into setting(name, value) values (?, ?) on conflict do nothing', name, make());
+  // Another server may make the value at the same time: the first one counts.
+  if (!find()) store.addIfMissing('setting', { name, value: make() });
   return find()!;
 }
