@@ -24,16 +24,16 @@ async function markAbsent(teacher: Person, pupil: string) {
   const sheets = teacher.service(attendanceService);
   const group = groups.find(({ name }) => name === '7 B')!.key;
   const { people, sessions } = await sheets.classSheet({ group, branch: 1, type: 'S' });
-  const none = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: true };
+  const none = { records: [], days: [], absent: [], present: [], late: [], known: false, type: 'S', notify: true };
   const names = { ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' };
   const counts = { absentCount: 0, presentCount: 0, lateCount: 0 };
-  const { section, session } = sessions[0]!;
+  const { place, session } = sessions[0]!;
   const notified = [people.find(({ name }) => name === pupil)!.id];
   await sheets.saveClassSheet({
     ...none,
     ...names,
     ...counts,
-    section,
+    group: place,
     session,
     date: dayFrom(),
     notified,

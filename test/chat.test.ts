@@ -88,7 +88,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const staff = await groupNamed(ravi, 'Staff');
   const asNina = service(nina);
   const [theirs] = (await service(ravi).newestMessages({ group: key })).messages;
-  const others = { branch: '', type: 'S', kind: 'S', group: key };
+  const others = { branch: '', type: 'S', kind: 'class', group: key };
   await expect(asNina.members(others)).rejects.toEqual(refused(1001));
   await expect(asNina.deleteMessages({ messages: [theirs!.key] })).rejects.toEqual(refused(1001));
   await expect(asNina.sendMessages(messages(id, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));

@@ -85,7 +85,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await asha.saveUnheard(callsOf(meetingService, 'switchCycle'), () => shown.click());
   await expect(shown).toHaveAttribute('aria-pressed', 'false');
   const { id, name, record } = await first();
-  await meetings.switchCycle({ id, name, record, what: 'published', value: 'published', kind: 'B' });
+  await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: 'B' });
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();

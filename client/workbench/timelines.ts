@@ -31,16 +31,16 @@ interface Person {
 const state = store({ friends: [] as readonly Person[] });
 
 const strips = {
-  pictures: { kind: 'P', title: 'Photos', more: 'See All Photos', all: 'All Photos' },
-  media: { kind: 'V', title: 'Audio / Video', more: 'See All Videos', all: 'Video & Audio' },
-  documents: { kind: 'F', title: 'Files', more: 'See All Files', all: 'All Files' },
+  pictures: { title: 'Photos', more: 'See All Photos', all: 'All Photos' },
+  media: { title: 'Audio / Video', more: 'See All Videos', all: 'Video & Audio' },
+  documents: { title: 'Files', more: 'See All Files', all: 'All Files' },
 } as const;
 type Strip = keyof typeof strips;
 
 const filesView = (files: readonly PostedFile[] = []) =>
   files.length ? showAttachments(files, { inPlace: true }) : html`<p class="none">No records found</p>`;
 
-async function openFiles(person: Person, { kind, all }: (typeof strips)[Strip]) {
+async function openFiles(person: Person, kind: Strip) {
   const view = store({ files: [] as readonly PostedFile[], ended: false });
   async function load() {
     const anchor = view.files.at(-1)?.key ?? '0';
@@ -51,7 +51,7 @@ async function openFiles(person: Person, { kind, all }: (typeof strips)[Strip]) 
   }
   if (await load()) {
     go({
-      title: all,
+      title: strips[kind].all,
       look: 'workbench',
       view: () => html`<div class="card">${filesView(view.files)}</div>
         ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
@@ -74,7 +74,7 @@ async function openTimeline(person: Person) {
   const asked = nextNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
   if (!reply) return;
-  // They stand in their posts too, and those alone are fetched once they are in view.
+  // The files of posts are fetched once they are in view: these stand above them.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
   const feed = Object.assign(createFeed(person.key), {
     personal: true,
@@ -90,7 +90,7 @@ async function openTimeline(person: Person) {
           <div class="card">${filesView(reply[strip])}</div>
           ${
             reply[strip]?.length === filesInStrip
-              ? html`<button class="quiet" @click=${() => openFiles(person, strips[strip])}>${strips[strip].more}</button>`
+              ? html`<button class="quiet" @click=${() => openFiles(person, strip)}>${strips[strip].more}</button>`
               : ''
           }`,
       )}

@@ -1,5 +1,6 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
 import type { Choice } from '../kinds.ts';
+import type { OrgType } from '../records.ts';
 import { adds, as, reads, service, takesBack, valued, type Wired } from '../service.ts';
 
 /** A class group has students and their teachers; the other kind is the staff of a branch. */
@@ -13,11 +14,11 @@ export interface ChatGroup {
   text: string;
   /** The group's branch. */
   branch: string;
-  type: 'S' | 'C';
+  type: OrgType;
   kind: Choice<typeof groupKind>;
   /** Of a primary class. */
   primary: boolean | null;
-  /** Its last erasure. */
+  /** Id of its last erasure. */
   erased: number;
 }
 const chatGroupFields: Wired<ChatGroup> = {
@@ -173,7 +174,7 @@ export const chatService = service('dwrChatService', {
   }),
   addMember: adds('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
   removeMember: takesBack('delGrpMap', 'admin', 'membership'),
-  subjects: reads('getClassSub', 'staff', 'group:group type toolRole $eovid', {
+  subjects: reads('getClassSub', 'staff', 'group:group type toolRole:administrator-A|teacher-E? $eovid', {
     subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),
   giveHomework: adds(

@@ -17,25 +17,41 @@ const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', 
 const values = 'marks[] absent:yes[]';
 
 export const markService = service('dwrChatService', {
-  /** `exam`: id, name, nothing, and the maxima of theory and practice, joined by "@"; null when no exam is active. */
+  /** `exam`: the active one, as `toExamText` writes it. */
   markedSubjects: reads('getClsExam', 'staff', 'group:group type branch $role $eovid', {
     exam: as<string | null>('actExam'),
     subjects: as<MarkedSubject[]>('cmntList', markedSubjectFields),
-    students: 'secStu: id name section',
+    students: 'secStu: id name place',
     grades: 'exmGrd: grade point',
   }),
   /** `maximum`: the subject's own, when it has one. */
-  marks: reads('getStuMarks', 'staff', 'subject:subject section:classGroup exam:termExam $bid $otype', {
+  marks: reads('getStuMarks', 'staff', 'subject:subject group:classGroup exam:termExam $bid $otype', {
     maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',
   }),
   addMarks: ensures(
     'createMarks',
     'staff',
-    `section:classGroup exam:termExam subject:subject ids[] records[] ${values} $bid $otype`,
+    `group:classGroup exam:termExam subject:subject ids[] records[] ${values} $bid $otype`,
   ),
   changeMarks: ensures('updateMarks', 'staff', `records:mark[] ${values} $otype`),
 });
+
+/** An exam whose marks are typed. `theory` and `practical`: what it is marked out of. */
+interface ActiveExam {
+  id: string | number;
+  name: string;
+  theory: number;
+  practical: number;
+}
+export const toExamText = ({ id, name, theory, practical }: ActiveExam) =>
+  [id, name.replaceAll('@', ' '), '', theory, practical].join('@');
+/** Nothing when no exam is active. */
+export function readExamText(text: string | null): ActiveExam | undefined {
+  if (!text || text === 'null') return undefined;
+  const [id = '', name = '', , theory, practical] = text.split('@');
+  return { id, name, theory: Number(theory) || 0, practical: Number(practical) || 0 };
+}
 
 /** A subject in the results of an exam. */
 export interface ResultSubject extends MarkedSubject {
@@ -88,5 +104,5 @@ export const resultService = service('dwrFCMService', {
   results: reads('getStuExam', 'student', '$eovid $bid $otype $sid $cid', results),
 });
 export const memberResultService = service('dwrChatService', {
-  results: reads('getStuExam', profile, 'key:student $bid $otype place classId', results),
+  results: reads('getStuExam', profile, 'student:student $bid $otype place classId', results),
 });

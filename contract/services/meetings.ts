@@ -17,15 +17,13 @@ export const meetingService = service('dwrCoachingOVService', {
   addCycle: adds('createCycle', 'meetings', 'name:words50 kind $session $bid $otype', {
     id: as<number>('lastInsertId'),
   }),
-  renameCycle: ensures('updateCycle', 'meetings', 'name:words50 id:cycle $otype'),
-  deleteCycle: takesBack('deleteCycle', 'meetings', 'id:cycle $otype'),
-  /** `what` names the field. */
+  renameCycle: ensures('updateCycle', 'meetings', 'name:words50 cycle:cycle $otype'),
+  deleteCycle: takesBack('deleteCycle', 'meetings', 'cycle:cycle $otype'),
+  /** `field`: which of the two switches it is. */
   switchCycle: ensures(
     'updateCycleStatus',
     'meetings',
-    'value:open-Y|closed-N|published-P|withdrawn-W id:cycle kind record name $bid $hbid $otype what:open-E|published-A $eovid',
-    {
-      record: as<number>('lastInsertId'),
-    },
+    'value:open-Y|closed-N|published-P|withdrawn-W cycle:cycle kind record name $bid $hbid $otype field:open-E|published-A $eovid',
+    { record: as<number>('lastInsertId') },
   ),
 });

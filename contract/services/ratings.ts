@@ -14,36 +14,65 @@ const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', ki
 const values = 'first[] second[] third[] fourth[]';
 
 export const ratingService = service('dwrChatService', {
-  /** `cycle`: id and name of the open cycle, joined by "@"; `heads` are joined by ",". */
+  /** `cycle`: the open one, as `toCycleText` writes it; `heads` are joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
     cycle: as<string | null>('actExam'),
     subjects: as<RatedSubject[]>('cmntList', ratedSubjectFields),
-    students: 'secStu: id name section',
+    students: 'secStu: id name place',
     areas: 'exmGrd: _ heads',
   }),
   /** "0": not rated. */
-  ratings: reads('getStuPtmMarks', 'staff', 'section:classGroup cycle:cycle subject:subject kind $bid $otype', {
+  ratings: reads('getStuPtmMarks', 'staff', 'group:classGroup cycle:cycle subject:subject kind $bid $otype', {
     ratings: 'attList: id _ _ first second third fourth _ record',
   }),
   addRatings: ensures(
     'updateRating',
     'staff',
-    `section:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`,
+    `group:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`,
   ),
   changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${values} type`),
 });
 
+interface OpenCycle {
+  id: string | number;
+  name: string;
+}
+export const toCycleText = ({ id, name }: OpenCycle) => `${id}@${name.replaceAll('@', ' ')}`;
+/** Nothing when no cycle is open. */
+export function readCycleText(text: string | null): OpenCycle | undefined {
+  if (!text || text === 'null') return undefined;
+  const [id = '', name = ''] = text.split('@');
+  return { id, name };
+}
+
 const reports = {
   /** The heads, joined by ",". */
   areas: as<string | null>('xl'),
-  /** `subjects`: the four ratings and the subject's name by "@", each by ",". */
+  /** `subjects`: as `toReportText` writes them. */
   reports: 'mrkList: title? subjects?',
 } as const;
 export type Reports = Reply<typeof reports>;
+
+/** What a student was rated in a subject, under each of the four heads. */
+export interface SubjectReport {
+  name: string;
+  /** "-" where there is no rating. */
+  ratings: readonly string[];
+}
+export const toReportText = (subjects: readonly SubjectReport[]) =>
+  subjects.map(({ name, ratings }) => [...ratings, name.replace(/[@,]/g, ' ')].join('@')).join(',');
+export const readReportText = (text: string | null): SubjectReport[] =>
+  (text ?? '')
+    .split(',')
+    .filter(Boolean)
+    .map(subject => {
+      const [first = '', second = '', third = '', fourth = '', name = ''] = subject.split('@');
+      return { name, ratings: [first, second, third, fourth] };
+    });
 
 export const reportService = service('dwrFCMService', {
   reports: reads('getStuPtm', 'student', '$eovid $bid $otype $cid', reports),
 });
 export const memberReportService = service('dwrChatService', {
-  reports: reads('getStuPtm', profile, 'key:student $bid $otype classId', reports),
+  reports: reads('getStuPtm', profile, 'student:student $bid $otype classId', reports),
 });

@@ -29,8 +29,8 @@ export const timelineService = service('dwrCommunityGroupService', {
   }),
   pages: reads('getGroup', 'anyone', '$eaccountid $role $eovid $otype $bid', { pages: methods.newPosts.reply.pages }),
   postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.post.reply.posts }),
-  /** Pictures, audio and video, or other files. */
-  postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:P|V|F anchor', {
+  /** `media`: audio and video. */
+  postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:pictures-P|media-V|documents-F anchor', {
     files: as<PostedFile[]>('fileList', files),
   }),
 });

@@ -20,20 +20,25 @@ export const worksheetService = service('dwrChatService', {
   daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', days),
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', days),
   /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
-  worksheets: reads('getWrksht', 'anyone', 'day:day section:classGroup $ovid $role', {
+  worksheets: reads('getWrksht', 'anyone', 'day:day group:classGroup $ovid $role', {
     worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creator creatorId',
   }),
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
-  giveWorksheet: adds('addWrkshtHw', 'staff', 'section:classGroup day:day code subject:words50 topic:words50 stars'),
-  /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
+  giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
+  /** How the class did with a worksheet, or a reminder to a class: `askStanding` and `askReminder` say which. */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',
   }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
-  /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
-  submitWorksheet: does('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),
+  /** `work`: how many rounds were played, or the colouring. */
+  submitWorksheet: does('wrkshtSubmit', 'student', 'worksheet:worksheet work stars $eovid kind:rounds-D|colouring-C'),
   /** Or restores it. */
-  deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted:yes'),
+  deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
+
+export const askStanding = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
+export const askReminder = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
+export const isReminder = (asked: string) => asked.startsWith('N@');
+
 export type Standing = ReplyOf<typeof worksheetService, 'standing'>['students'];
 export type Worksheet = RowOf<typeof worksheetService, 'worksheets', 'worksheets'>;

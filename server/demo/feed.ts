@@ -3,12 +3,13 @@ import { withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { lessonRegister, sessionRegister, take } from '../domain/attendance.ts';
+import { sessionRegister, takeAttendance } from '../domain/attendance.ts';
 import { addEntry, type Entry } from '../domain/calendar.ts';
 import type { AcademicSession, Named } from '../domain/classes.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { lessonRegister } from '../domain/lesson-attendance.ts';
 import { tellOfTries } from '../domain/news.ts';
 import type { Member } from '../domain/people.ts';
 import { weekdayOf } from '../domain/timetable.ts';
@@ -124,7 +125,7 @@ function fillAttendance(branch: number) {
     for (const [days, letter] of Object.entries(own)) {
       if (schoolDayFrom(-Number(days)) >= session.starts) {
         ago(Number(days), '11:30', () =>
-          take(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
+          takeAttendance(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
       }
     }
@@ -156,7 +157,11 @@ function fillLessons(branch: number) {
     for (const [before, days] of lessons.entries()) {
       ago(days, '18:30', () => {
         const letter = ({ id }: Named) => (id === lena && absences.includes(before) ? 'A' : 'P');
-        take(lessonRegister(section, subject), batch, new Map(batch.map(one => [String(one.id), letter(one)])));
+        takeAttendance(
+          lessonRegister(section, subject),
+          batch,
+          new Map(batch.map(one => [String(one.id), letter(one)])),
+        );
       });
     }
   }

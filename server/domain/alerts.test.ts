@@ -9,7 +9,7 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { addPhone } from './alerts.ts';
-import { take } from './attendance.ts';
+import { takeAttendance } from './attendance.ts';
 import { today } from './clock.ts';
 import { endOtherSessions, endSession, sessionByKey } from './signin.ts';
 
@@ -51,7 +51,7 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
 
   const id = Number(meera.account.id);
   const register = { starts: today(), read: () => '', write() {} };
-  take(register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
+  takeAttendance(register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
   await familyHears(`Meera Das, Absent on ${dateText(today(), 'dd Mmm')}`);
 
   const chat = ravi.service(chatService);

@@ -1,5 +1,5 @@
 /** What one person posted, as far as the caller sees it, and the files of it. */
-import { readStoredList } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { fileKind, type Kind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
@@ -23,11 +23,13 @@ export const postsBy = (caller: Caller, person: string, anchor: string, most: nu
     )
     .map(postRow);
 
-const kinds: Record<'P' | 'V' | 'F', readonly Kind[]> = { P: ['image'], V: ['audio', 'video'], F: ['file'] };
+const strips = { pictures: ['image'], media: ['audio', 'video'], documents: ['file'] } as const;
+export type FileStrip = keyof typeof strips;
+const isOfKind = ({ name }: Attachment, kind: FileStrip) => (strips[kind] as readonly Kind[]).includes(fileKind(name));
 /** Posts in which files of a kind are looked for. */
 const searched = 1000;
 /** Newest first, all of a post together: the post is where the next ones begin. */
-export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds, anchor: string, least: number) {
+export function filesBy(caller: Caller, person: string, kind: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page g on g.id = p.page
      where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
@@ -37,9 +39,7 @@ export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds
   for (const { id, files } of posts) {
     if (found.length >= least) break;
     const key = opaque('post', id);
-    found.push(
-      ...readStoredList(files).flatMap(file => (kinds[kind].includes(fileKind(file.name)) ? { ...file, key } : [])),
-    );
+    found.push(...readStoredList(files).flatMap(file => (isOfKind(file, kind) ? { ...file, key } : [])));
   }
   return found;
 }

@@ -3,7 +3,7 @@ import { beforeEach, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { dateText } from '../../contract/dates.ts';
 import { absencesIn, lastAbsence, lessonsIn, letterOn, monthFigures } from '../../contract/days.ts';
-import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
+import { attendanceService, checkInService, lessonService, readReport } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -22,7 +22,7 @@ const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
-const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: true };
+const common = { records: [], days: [], absent: [], present: [], late: [], known: false, type: 'S', notify: true };
 const classSheet = {
   ...common,
   ids: [],
@@ -45,12 +45,12 @@ async function open(who = ravi()) {
   const server = who.service(attendanceService);
   const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
   const { people, sessions } = await load();
-  const { section, session, starts } = sessions[0]!;
+  const { place, session, starts } = sessions[0]!;
   const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
   const save = (letters: Record<string, string>) =>
     server.saveClassSheet({
       ...classSheet,
-      section,
+      group: place,
       session,
       date: date(),
       notified: Object.keys(letters).map(idOf),
@@ -111,13 +111,11 @@ test('a save from elsewhere, of another day or with other letters is refused', a
   const { save, load } = await open();
   await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
-  const sent = { ...classSheet, ...sessions[0]!, notified: [meera().account.member], codes: ['A'] };
+  const { place, session } = sessions[0]!;
+  const sent = { ...classSheet, group: place, session, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
   await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(commonCodes.withReason));
-  await assert.rejects(
-    service.saveClassSheet({ ...sent, section: 'c6', date: date() }),
-    refused(commonCodes.notAllowed),
-  );
+  await assert.rejects(service.saveClassSheet({ ...sent, group: 'c6', date: date() }), refused(commonCodes.notAllowed));
   await assert.rejects(
     service.saveClassSheet({ ...sent, notified: ['1'], date: date() }),
     refused(commonCodes.notAllowed),
@@ -182,7 +180,7 @@ test('a leave can go on across the turn of the year, whenever it is asked for; a
   await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
 });
 
-const direction = (to: '1' | '2') =>
+const check = (direction: 'in' | 'out') =>
   isha().service(attendanceService).checkIn({
     starts: '',
     latest: '',
@@ -195,7 +193,7 @@ const direction = (to: '1' | '2') =>
     id: '',
     came: '',
     left: '',
-    direction: to,
+    direction,
   });
 const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
 
@@ -212,10 +210,10 @@ test('the times of a check-in say who was late and who was there for half a day'
       return letterOn(records[0]!.days, today(), sessions[0]!.starts, 'sheet');
     };
     setClock(Date.parse(`2026-06-${day}T${came}+05:30`));
-    await direction('1');
+    await check('in');
     assert.equal(await letter(), arrived, `in at ${came}`);
     setClock(Date.parse(`2026-06-${day}T${left}+05:30`));
-    await direction('2');
+    await check('out');
     assert.equal(await letter(), gone, `${came} to ${left}`);
   }
 });
@@ -224,14 +222,14 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   const own = isha().service(attendanceService);
   const id = isha().account.member;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
-  await assert.rejects(direction('1'), refused(commonCodes.notValid));
+  await assert.rejects(check('in'), refused(commonCodes.notValid));
   const settings = asha().service(checkInService);
   for (const wrong of [{ latitude: '' }, { ends: '24:10' }, { latest: '07:59' }, { ends: '08:15' }])
     await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(commonCodes.notValid));
   await settings.saveCheckInRules(place);
 
   setClock(Date.parse(`${today()}T08:05+05:30`));
-  await assert.rejects(direction('2'), refused(commonCodes.withReason));
+  await assert.rejects(check('out'), refused(commonCodes.withReason));
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
     office.saveStaffSheet({
@@ -248,7 +246,7 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   // The office was early: whoever comes is not absent.
   await mark('A');
   assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
-  assert.equal((await direction('1')).time, '08:05');
+  assert.equal((await check('in')).time, '08:05');
   const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupOf(asha(), 'Staff'),
     branch: 1,
@@ -259,13 +257,13 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
   assert.ok(!people.some(row => row.id === asha().account.member));
   await mark('A');
-  assert.equal((await direction('1')).time, '08:05');
+  assert.equal((await check('in')).time, '08:05');
   assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
   // Who is marked late in the morning can still be there for the whole day.
   await mark('F');
   setClock(Date.parse(`${today()}T14:05+05:30`));
-  assert.equal((await direction('2')).time, '14:05');
-  assert.equal((await direction('2')).time, '14:05');
+  assert.equal((await check('out')).time, '14:05');
+  assert.equal((await check('out')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
   assert.deepEqual([letter(row!.days), row!.came, row!.left], ['P', '08:05', '14:05']);
 });
@@ -281,9 +279,9 @@ test('in April the office and each colleague still count who was absent in March
   const { sessions } = await office.staffSheet({ group: await groupOf(asha(), 'Staff'), branch: 1, type: 'S' });
   const [running, last] = sessions;
   assert.deepEqual([running?.starts, last?.ends], ['2027-04-01', '2027-03-31']);
-  const { rows } = await office.staffReport({ kind: '2', session: last!.session });
+  const { rows } = await office.staffReport({ kind: 'days', session: last!.session });
   const { before } = await isha().service(attendanceService).ownAttendance();
-  for (const days of [rows.find(({ three }) => three === id)?.two, before[0]?.days])
+  for (const days of [readReport.days(rows).find(({ account }) => account === id)?.days, before[0]?.days])
     assert.equal(monthFigures(days!, '2027-03', last!.starts).absent, 1);
 });
 
@@ -308,6 +306,7 @@ test('a coaching institute takes each subject by itself, on the same place every
     await lessons().saveLessonSheet({
       ...classSheet,
       ...sessions[0]!,
+      group: sessions[0]!.place,
       date: day,
       subject: physics,
       subjectName: '',
@@ -360,6 +359,7 @@ test('each batch of a course has its own attendance, and who goes to another one
         lessons.saveLessonSheet({
           ...classSheet,
           ...sessions[0]!,
+          group: sessions[0]!.place,
           date: date(),
           subject,
           subjectName: '',

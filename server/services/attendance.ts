@@ -1,46 +1,39 @@
 /** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
 import { staffLetters, toSheet } from '../../contract/days.ts';
-import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
-import type { Caller } from '../domain/accounts.ts';
 import {
-  checkIn,
-  checkInPlace,
-  closed,
-  colleaguesOf,
-  lessonRegister,
-  lessonsOfBatch,
-  ownTimes,
-  sessionRegister,
-  setCheckInPlace,
-  take,
-  tellMarked,
-  timesToday,
-  yearOfLessons,
-} from '../domain/attendance.ts';
-import { type Group, placeIdOf } from '../domain/chat.ts';
+  attendanceService,
+  checkInService,
+  lessonService,
+  readNotice,
+  toReport,
+} from '../../contract/services/attendance.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { colleaguesOf, sessionRegister, takeAttendance, tellMarked, whyClosed } from '../domain/attendance.ts';
+import { type Group, isOfClass, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
+import { checkIn, checkInPlace, ownTimes, setCheckInPlace, timesToday } from '../domain/check-in.ts';
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
+import { lessonRegister, lessonsOfBatch, yearOfLessons } from '../domain/lesson-attendance.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { serve } from '../remoting.ts';
 
-const text = (value: number) => String(value);
 const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>
   people.map(({ id, name }) => {
     const days = read(id);
     // The record of a person in a session needs no id of its own.
-    return { record: days === undefined ? null : text(id), days: days ?? null, id: text(id), name };
+    return { record: days === undefined ? null : String(id), days: days ?? null, id: String(id), name };
   });
 const leavesOf = (people: readonly Named[]) =>
   people.flatMap(({ id, name }) => {
     const leave = leaveToday(id);
-    return leave ? [{ id: text(id), from: leave.starts, to: leave.ends, reason: leave.reason, name }] : [];
+    return leave ? [{ id: String(id), from: leave.starts, to: leave.ends, reason: leave.reason, name }] : [];
   });
 const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
-  section: group ? placeIdOf(group) : null,
-  session: text(id),
+  place: group ? placeIdOf(group) : null,
+  session: String(id),
   starts,
   ends,
   className: group?.name ?? null,
@@ -69,7 +62,8 @@ function lettersOf({ notified, codes }: { notified: string[]; codes: string[] },
     return undefined;
   return new Map(notified.map((id, at) => [id, codes[at]!]));
 }
-const studentLetters = 'PLA';
+const lettersOfStudents = 'PLA';
+const lettersOfStaff = Object.keys(staffLetters).join('');
 
 serve(attendanceService, {
   classSheet(caller, { group }) {
@@ -77,7 +71,7 @@ serve(attendanceService, {
     if (!session) return notAllowed;
     const people = studentsOf(group);
     return (
-      closed(caller, session) ?? {
+      whyClosed(caller, session) ?? {
         people: rowsOf(people, sheetDays(session)),
         leaves: leavesOf(people),
         sessions: [sessionRow(session, group)],
@@ -86,48 +80,47 @@ serve(attendanceService, {
       }
     );
   },
-  saveClassSheet(caller, { section: group, date, ...sent }) {
+  saveClassSheet(caller, { group, date, ...sent }) {
     const session = sessionOfClass(caller, group);
-    const letters = lettersOf(sent, studentLetters);
+    const letters = lettersOf(sent, lettersOfStudents);
     if (!session || !letters) return invalid;
-    const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
-    return take(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
+    return takeAttendance(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
 
   staffSheet(caller, { group }) {
     const session = running(caller);
-    if (group.kind !== 'B') return notAllowed;
+    if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
     return (
-      closed(caller, session) ?? {
+      whyClosed(caller, session) ?? {
         people: rowsOf(colleaguesOf(caller), sheetDays(session)),
         sessions: staffSessions(caller, session).map(one => sessionRow(one)),
-        times: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
+        times: timesToday(caller).map(({ account, ...times }) => ({ id: String(account), ...times })),
         checksIn: !!checkInPlace(caller),
       }
     );
   },
   saveStaffSheet(caller, { date, notices, ...sent }) {
     const session = running(caller);
-    const letters = lettersOf(sent, Object.keys(staffLetters).join(''));
+    const letters = lettersOf(sent, lettersOfStaff);
     if (!session || !letters) return invalid;
-    const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
-    if (!take(sessionRegister(session), people, letters)) return notAllowed;
+    if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
     for (const notice of new Set(notices)) {
-      const [id, , half] = notice.split(':');
-      if (people.some(one => text(one.id) === id)) tellMarked(caller, Number(id), half === 'fh' ? 'first' : 'second');
+      const { account, half } = readNotice(notice);
+      if (people.some(({ id }) => String(id) === account)) tellMarked(caller, Number(account), half);
     }
     return {};
   },
-  staffReport: (caller, { kind, session }) => ({
-    rows:
-      kind === '1'
-        ? timesToday(caller).map(({ account, came, left }) => ({ one: text(account), two: came, three: left }))
-        : colleaguesOf(caller).map(({ id }) => ({ one: null, two: sheetDays(session)(id) ?? null, three: text(id) })),
-  }),
+  staffReport(caller, { kind, session }) {
+    if (kind === 'times') return { rows: timesToday(caller).map(toReport.times) };
+    const days = sheetDays(session);
+    return { rows: colleaguesOf(caller).map(({ id }) => toReport.days({ account: id, days: days(id) ?? null })) };
+  },
 
   ownAttendance(caller) {
     const session = running(caller);
@@ -137,7 +130,7 @@ serve(attendanceService, {
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
     const sessions = staffSessions(caller, session);
     return (
-      closed(caller, session) ?? {
+      whyClosed(caller, session) ?? {
         records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
         before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
         checkIn: place ? [place] : [],
@@ -150,9 +143,9 @@ serve(attendanceService, {
     if (!session) return noSession;
     const place = checkInPlace(caller);
     if (!place) return invalid;
-    const refusal = closed(caller, session);
+    const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
-    const time = checkIn(caller, session, place, direction === '1' ? 'came' : 'left');
+    const time = checkIn(caller, session, place, direction);
     return time ? { time } : refuse('Please check in first');
   },
 });
@@ -167,7 +160,7 @@ serve(lessonService, {
       leaves: leavesOf(people),
       sessions: [
         {
-          section: placeIdOf(group),
+          place: placeIdOf(group),
           session: year,
           ...yearOfLessons(year),
           className: group.name,
@@ -175,12 +168,12 @@ serve(lessonService, {
       ],
     };
   },
-  saveLessonSheet(_, { section: group, subject, date, ...sent }) {
-    const letters = lettersOf(sent, studentLetters);
+  saveLessonSheet(_, { group, subject, date, ...sent }) {
+    const letters = lettersOf(sent, lettersOfStudents);
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
     if (!isToday(date)) return otherDay;
-    return take(lessonRegister(group.section, subject), studentsOf(group), letters) ? {} : notAllowed;
+    return takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters) ? {} : notAllowed;
   },
 });
 

@@ -49,7 +49,7 @@ import { promotionsOf } from '../domain/promotions.ts';
 import { haveNoMail, holdsNumber, mailOf, sendLink } from '../domain/recovery.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { filesBy, postsBy } from '../domain/timelines.ts';
+import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
 const maxFiles = 15;
@@ -113,9 +113,9 @@ serve(timelineService, {
   post(caller, { key, of }) {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
-      const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
+      const strip = (kind: FileStrip) => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
       const posts = postsBy(caller, key, '', timelinePostsAtOnce);
-      return { posts, owner: '', pictures: strip('P'), media: strip('V'), documents: strip('F') };
+      return { posts, owner: '', pictures: strip('pictures'), media: strip('media'), documents: strip('documents') };
     }
     const page = pageByKey(caller, key) ?? notAllowed;
     if ('errorCode' in page) return page;

@@ -3,9 +3,9 @@ import { beforeEach, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
-import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
+import { markService, memberResultService, readExamText, resultService } from '../../contract/services/marks.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
-import { ratingService, reportService } from '../../contract/services/ratings.ts';
+import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
@@ -21,19 +21,19 @@ async function sheetOf(teacher: Acting, className = '7 B') {
   const student = (name: string) => sheet.students.find(one => one.name.startsWith(name))!.id;
   return {
     ...sheet,
-    group,
+    key: group,
     type,
     subject,
     student,
-    section: sheet.students[0]!.section,
-    exam: sheet.exam!.split('@')[0],
+    group: sheet.students[0]!.place,
+    exam: readExamText(sheet.exam)!.id,
   };
 }
 
 test('marks reach the student with grade and percentage, and two teachers keep what the other wrote', async () => {
-  const { section, exam, subject, student } = await sheetOf(ravi());
+  const { group, exam, subject, student } = await sheetOf(ravi());
   const marks = ravi().service(markService);
-  const sheet = { section, exam, subject: subject('English') };
+  const sheet = { group, exam, subject: subject('English') };
   const save = (name: string, mark: number, absent = false) =>
     marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);
@@ -50,7 +50,9 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.match(exams[0]!.subjects, /^90:English:N:/);
   assert.equal(highest[0]?.highest, '90');
   const key = meera().account.memberKey;
-  const seen = await ravi().service(memberResultService).results({ key, place: null, classId: meera().account.class });
+  const seen = await ravi()
+    .service(memberResultService)
+    .results({ student: key, place: null, classId: meera().account.class });
   assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
 });
 
@@ -75,11 +77,11 @@ test('a student of two courses reads which of them a result is of', async () => 
 });
 
 test('marks that cannot be are refused, and so is a colleague of another class', async () => {
-  const { section, exam, subject, student } = await sheetOf(ravi());
+  const { group, exam, subject, student } = await sheetOf(ravi());
   const own = { ids: [student('Meera')], records: [], absent: [false] };
   const marks = ravi().service(markService);
   const save = (name: string, mark: number | string) =>
-    marks.addMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
+    marks.addMarks({ ...own, group, exam, subject: subject(name), marks: [mark] });
   await assert.rejects(save('English', 101), { ...refused(commonCodes.withReason), message: 'Maximum marks is 100' });
   await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
   await assert.rejects(save('Drawing', 3), refused(commonCodes.withReason));
@@ -87,10 +89,10 @@ test('marks that cannot be are refused, and so is a colleague of another class',
   await save('Drawing', 9);
 
   const other = await sheetOf(actAs('9000000001'), '8 A');
-  const elsewhere = { section: other.section, exam: other.exam, subject: other.subject('English') };
+  const elsewhere = { group: other.group, exam: other.exam, subject: other.subject('English') };
   await assert.rejects(marks.marks(elsewhere), refused(commonCodes.notAllowed));
   await assert.rejects(
-    marks.marks({ section, exam: other.exam, subject: subject('English') }),
+    marks.marks({ group, exam: other.exam, subject: subject('English') }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(meera().service(markService).marks(elsewhere), refused(commonCodes.notAllowed));
@@ -98,9 +100,9 @@ test('marks that cannot be are refused, and so is a colleague of another class',
 
 test('nobody changes what is published, or the marks of another branch', async () => {
   const asha = actAs('9000000001');
-  const { section, exam, subject, student } = await sheetOf(asha, '10');
+  const { group, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
-  const own = { section, subject: subject('English'), ids: [kiran], records: [] };
+  const own = { group, subject: subject('English'), ids: [kiran], records: [] };
   const save = (of = exam) => asha.service(markService).addMarks({ ...own, exam: of, marks: [50], absent: [false] });
   const published = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
@@ -124,11 +126,11 @@ test('nobody changes what is published, or the marks of another branch', async (
 });
 
 test('ratings are read once their meeting is published', async () => {
-  const { group, type, section, subject, student } = await sheetOf(ravi());
+  const { key, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
-  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group, type });
+  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: key, type });
   assert.equal(areas[0]?.heads, 'Attention,Homework,Behaviour,Progress');
-  const sheet = { section, cycle: ownCycle!.split('@')[0], subject: subject('English') };
+  const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const save = { ...sheet, ids: [student('Meera')], records: [], type };
   await assert.rejects(ratings.addRatings({ ...save, ...values, first: [6] }), refused(commonCodes.notValid));
@@ -138,17 +140,17 @@ test('ratings are read once their meeting is published', async () => {
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const published = (await reports()).length;
-  const cycle = { id: sheet.cycle, kind: 'B', record: null, name: '' };
+  const cycle = { cycle: sheet.cycle, kind: 'B', record: null, name: '' };
   await actAs('9000000001')
     .service(meetingService)
-    .switchCycle({ ...cycle, value: 'published', what: 'published' });
+    .switchCycle({ ...cycle, value: 'published', field: 'published' });
   const all = await reports();
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
   const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
   assert.deepEqual(
     [news?.title, news?.text],
-    [`PTM Report@${cycle.id}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],
+    [`PTM Report@${sheet.cycle}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],
   );
 });
 
@@ -159,7 +161,7 @@ test('whoever teaches one of the batches in which a student learns a course corr
   const teacher = actAs('9000000002', ({ type }) => type === 'C');
   const { exam, subject, student } = await sheetOf(teacher, 'Science 11 Late');
   const marks = teacher.service(markService);
-  const sheet = { section: late, exam, subject: subject('Physics') };
+  const sheet = { group: late, exam, subject: subject('Physics') };
   await marks.addMarks({ ...sheet, ids: [student('Lena')], records: [], marks: [31], absent: [false] });
   const own = async () => (await marks.marks(sheet)).marks.find(({ id }) => id === student('Lena'))!;
   await marks.changeMarks({ records: [(await own()).record], marks: [37], absent: [false] });

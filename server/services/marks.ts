@@ -1,6 +1,12 @@
 /** Marks of a class, and the results that come of them. */
 import type { Results } from '../../contract/services/marks.ts';
-import { markService, memberResultService, resultService, toSubjectTexts } from '../../contract/services/marks.ts';
+import {
+  markService,
+  memberResultService,
+  resultService,
+  toExamText,
+  toSubjectTexts,
+} from '../../contract/services/marks.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
@@ -33,18 +39,18 @@ serve(markService, {
   markedSubjects(caller, { group }) {
     const exam = activeExam(group);
     return {
-      exam: exam ? [exam.id, exam.name.replaceAll('@', ' '), '', exam.theory, exam.practical].join('@') : null,
+      exam: exam ? toExamText(exam) : null,
       subjects: markedSubjects(group).map(({ id, name, graded }) => ({
         id: String(id),
         name,
         graded: !!graded,
       })),
-      students: studentsOf(group).map(({ id, name }) => ({ id, name, section: placeIdOf(group) })),
+      students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
       grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point })),
     };
   },
 
-  marks(_, { subject, section: group, exam }) {
+  marks(_, { subject, group, exam }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     const maximum = ownMaximum(exam, subject);
     return {
@@ -58,7 +64,7 @@ serve(markService, {
     };
   },
 
-  addMarks(caller, { section: group, exam, subject, ids, marks, absent }) {
+  addMarks(caller, { group, exam, subject, ids, marks, absent }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     if (!exam.active) return closed;
     const students = new Set(studentsOf(group).map(({ id }) => id));
@@ -138,9 +144,8 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
 const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
 serve(resultService, { results: caller => resultsOf(caller, ownPupils(caller, hasMarks)) });
 serve(memberResultService, {
-  results: (caller, { key: student, classId }) =>
-    resultsOf(
-      caller,
-      [pupilOf(student.id, classId)].flatMap(pupil => pupil ?? []),
-    ),
+  results(caller, { student, classId }) {
+    const pupil = pupilOf(student.id, classId);
+    return resultsOf(caller, pupil ? [pupil] : []);
+  },
 });

@@ -42,18 +42,18 @@ serve(meetingService, {
     if (isTaken('cycle', name, { branch: caller.branch, academic_session: session.id })) return duplicate;
     return { id: addCycle(caller, session, name) };
   },
-  renameCycle({ branch }, { name, id: { id, academic_session } }) {
+  renameCycle({ branch }, { name, cycle: { id, academic_session } }) {
     if (isTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
     rename('cycle', id, name);
     return {};
   },
-  deleteCycle: (_, { id: { id } }) => removeUnused('cycle', id),
+  deleteCycle: (_, { cycle }) => removeUnused('cycle', cycle.id),
 
-  switchCycle(caller, { value, id: cycle, what }) {
-    const isOn = value === what;
-    if (isOn && what === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
-    const isNew = isOn && what === 'published' && !isPublished(cycle);
-    switchCycle(cycle, what, isOn);
+  switchCycle(caller, { value, cycle, field }) {
+    const isOn = value === field;
+    if (isOn && field === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
+    const isNew = isOn && field === 'published' && !isPublished(cycle);
+    switchCycle(cycle, field, isOn);
     if (isNew) tellReports(caller, cycle);
     return { record: cycle.id };
   },

@@ -1,5 +1,12 @@
 /** Rating the pupils of a class, and the reports that come of it. */
-import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
+import {
+  memberReportService,
+  type Reports,
+  ratingService,
+  reportService,
+  toCycleText,
+  toReportText,
+} from '../../contract/services/ratings.ts';
 import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
@@ -19,14 +26,14 @@ serve(ratingService, {
     const cycle = group.class && openCycle(group);
     const heads = group.class ? headsFor({ class: group.class }) : [];
     return {
-      cycle: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
+      cycle: cycle ? toCycleText(cycle) : null,
       subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
-      students: studentsOf(group).map(({ id, name }) => ({ id, name, section: placeIdOf(group) })),
+      students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
       areas: heads.length ? [{ heads: heads.join(',') }] : [],
     };
   },
 
-  ratings(_, { section: group, cycle, subject }) {
+  ratings(_, { group, cycle, subject }) {
     if (subject.class !== group.class) return notAllowed;
     const found = ratingsIn(cycle, subject);
     return {
@@ -39,7 +46,7 @@ serve(ratingService, {
     };
   },
 
-  addRatings(_, { section: group, cycle, subject, ids, ...lists }) {
+  addRatings(_, { group, cycle, subject, ids, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return closed;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
@@ -66,19 +73,18 @@ serve(ratingService, {
   },
 });
 
-const reports = (pupil: Pupil | undefined): Reports => {
+const ratingText = (value: number) => (value ? String(value) : '-');
+function reports(pupil: Pupil | undefined): Reports {
   if (!pupil) return { areas: null, reports: [] };
   return {
     areas: headsFor(pupil).join(',') || null,
     reports: reportsOn(pupil).map(({ name, subjects }) => ({
       title: name,
-      subjects: subjects
-        .map(one => [...one.values.map(value => value || '-'), one.name.replace(/[@,]/g, ' ')].join('@'))
-        .join(','),
+      subjects: toReportText(subjects.map(({ name, values }) => ({ name, ratings: values.map(ratingText) }))),
     })),
   };
-};
+}
 serve(reportService, {
   reports: caller => reports(ownPupil(caller, pupil => reportsOn(pupil).length > 0)),
 });
-serve(memberReportService, { reports: (_, { key: student, classId }) => reports(pupilOf(student.id, classId)) });
+serve(memberReportService, { reports: (_, { student, classId }) => reports(pupilOf(student.id, classId)) });

@@ -384,8 +384,8 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const first = (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id;
   const second = (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id;
-  const set = (id: number, value: string, what: string) =>
-    meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
+  const set = (cycle: number, value: string, field: string) =>
+    meetings.switchCycle({ cycle, value, field, kind: 'B', record: null, name: '' });
   for (const { id, open } of (await meetings.cycles()).cycles) {
     if (open) await set(Number(id), 'closed', 'open');
   }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
-import { worksheetService } from '../../contract/services/worksheets.ts';
+import { askStanding, worksheetService } from '../../contract/services/worksheets.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, refused } from '../testing.ts';
@@ -14,37 +14,37 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
     worksheetService,
   );
   const [year, month] = today().split('-');
-  const { place: section } = await tara.ownDays({ month, year });
-  const list = async () => (await tara.worksheets({ day: today(), section })).worksheets;
+  const { place } = await tara.ownDays({ month, year });
+  const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
   const [drawing, counting] = await list();
-  const submit = (id: string, work: string, stars: string, kind: string) =>
-    tara.submitWorksheet({ id, work, stars, kind });
-  await assert.rejects(submit(counting!.id, '1', '4', 'D'), refused(commonCodes.notValid));
-  await submit(counting!.id, '1', '5', 'D');
+  const submit = (worksheet: string, work: string, stars: string, kind: 'rounds' | 'colouring') =>
+    tara.submitWorksheet({ worksheet, work, stars, kind });
+  await assert.rejects(submit(counting!.id, '1', '4', 'rounds'), refused(commonCodes.notValid));
+  await submit(counting!.id, '1', '5', 'rounds');
   const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
   for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'image/jpeg')])
-    await assert.rejects(submit(drawing!.id, wrong, '', 'C'), refused(commonCodes.notValid));
+    await assert.rejects(submit(drawing!.id, wrong, '', 'colouring'), refused(commonCodes.notValid));
   for (const [id, work, kind] of [
-    [counting!.id, picture, 'C'],
-    [drawing!.id, '1', 'D'],
+    [counting!.id, picture, 'colouring'],
+    [drawing!.id, '1', 'rounds'],
   ] as const)
     await assert.rejects(submit(id, work, '9', kind), refused(commonCodes.notValid));
-  await submit(drawing!.id, picture, '', 'C');
+  await submit(drawing!.id, picture, '', 'colouring');
   // A second phone still shows it.
-  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'C'), refused(commonCodes.withReason));
+  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
   assert.deepEqual(await list(), []);
 
   const asha = actAs('9000000001');
   const sheets = asha.service(worksheetService);
   const status = async (id: string) =>
-    (await sheets.standing({ id, asked: 'S@5' })).students.find(({ name }) => name === 'Tara Sen')!;
+    (await sheets.standing(askStanding({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
   assert.equal((await status(counting!.id)).rounds, 1);
   const { submission } = await status(drawing!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
   const ravi = actAs('9000000002', ({ type }) => type === 'S');
   await assert.rejects(
-    ravi.service(worksheetService).worksheets({ day: today(), section }),
+    ravi.service(worksheetService).worksheets({ day: today(), group: place }),
     refused(commonCodes.notAllowed),
   );
   const { groups } = await asha.service(chatService).groups();
@@ -71,10 +71,10 @@ test('when a month ends, its undone worksheets can still be handed in, and those
     (await days()).filter(day => !day.startsWith(`${year}-${month}`)),
     [yesterday, nextMonth],
   );
-  const { place: section } = await sheets.ownDays({ month, year });
-  const [sheet] = (await sheets.worksheets({ day: yesterday!, section })).worksheets;
+  const { place } = await sheets.ownDays({ month, year });
+  const [sheet] = (await sheets.worksheets({ day: yesterday!, group: place })).worksheets;
   const work = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
-  await sheets.submitWorksheet({ id: sheet!.id, work, stars: '', kind: 'C' });
+  await sheets.submitWorksheet({ worksheet: sheet!.id, work, stars: '', kind: 'colouring' });
   assert.ok(!(await days()).includes(yesterday!));
 });
 
@@ -84,10 +84,10 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     worksheetService,
   );
   const [year, month] = today().split('-');
-  const { place: section } = await tara.ownDays({ month, year });
-  const sheet = { section, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
+  const { place } = await tara.ownDays({ month, year });
+  const sheet = { group: place, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
   const found = async (who: typeof asha) =>
-    (await who.worksheets({ day: today(), section })).worksheets.filter(({ code }) => code === sheet.code);
+    (await who.worksheets({ day: today(), group: place })).worksheets.filter(({ code }) => code === sheet.code);
   // Another branch, which teaches the same class, has given it already.
   const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
   const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
@@ -95,7 +95,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     `insert into worksheet(branch, class, section, day, code, subject, topic, creator) values (?, ?, ?, ?, ?, '', '', ?)`,
     elsewhere,
     classId,
-    Number(section),
+    Number(place),
     today(),
     sheet.code,
     creator,
@@ -119,15 +119,15 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   ] as const)
     await assert.rejects(asha.giveWorksheet({ ...sheet, ...wrong }), refused(code), JSON.stringify(wrong));
 
-  const id = given!.id;
-  for (const deleted of [true, false, true]) await asha.deleteWorksheet({ id, deleted });
+  const worksheet = given!.id;
+  for (const deleted of [true, false, true]) await asha.deleteWorksheet({ worksheet, deleted });
   assert.deepEqual(await found(tara), []);
   // Somebody was still playing.
   await assert.rejects(
-    tara.submitWorksheet({ id, work: '2', stars: '10', kind: 'D' }),
+    tara.submitWorksheet({ worksheet, work: '2', stars: '10', kind: 'rounds' }),
     refused(commonCodes.withReason),
   );
   await asha.giveWorksheet(sheet);
-  await assert.rejects(asha.deleteWorksheet({ id, deleted: false }), refused(commonCodes.withReason));
+  await assert.rejects(asha.deleteWorksheet({ worksheet, deleted: false }), refused(commonCodes.withReason));
   assert.equal((await found(tara)).length, 1);
 });

@@ -1,8 +1,8 @@
 /** The service of worksheets: a class gets one, students hand it in, and the teacher sees who has. */
 import { isDay } from '../../contract/dates.ts';
-import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
+import { isPicture, isReminder, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { classGroupOf, type Group, isPrimary, placeIdOf } from '../domain/chat.ts';
+import { classGroupOf, type Group, isOfClass, isPrimary, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { today } from '../domain/clock.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -22,7 +22,7 @@ import { serve } from '../remoting.ts';
 const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
 function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
-  if (group?.kind !== 'S') return notAllowed;
+  if (!group || !isOfClass(group)) return notAllowed;
   if (!isDay(`${year}-${month}-01`)) return invalid;
   return { days: daysWith(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
@@ -31,7 +31,7 @@ serve(worksheetService, {
   daysOfGroup: (caller, { group, ...month }) => days(caller, group, month),
   ownDays: (caller, month) => days(caller, ownGroup(caller), month),
 
-  worksheets(caller, { day, section: group }) {
+  worksheets(caller, { day, group }) {
     const students = studentsOf(group);
     return {
       worksheets: worksheetsOn(caller, group, students, day).map(({ creator, name, ...worksheet }) => ({
@@ -43,8 +43,8 @@ serve(worksheetService, {
     };
   },
 
-  giveWorksheet(caller, { section: group, day, code, subject, topic, stars: wanted }) {
-    if (group.kind !== 'S' || group.type !== 'S' || !isPrimary(group)) return notAllowed;
+  giveWorksheet(caller, { group, day, code, subject, topic, stars: wanted }) {
+    if (group.type !== 'S' || !isPrimary(group)) return notAllowed;
     const stars = Number(wanted);
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
@@ -54,7 +54,7 @@ serve(worksheetService, {
   },
 
   standing(caller, { id, asked }) {
-    if (asked.startsWith('N@')) {
+    if (isReminder(asked)) {
       const group = classGroupOf(caller, id);
       if (!group) return notAllowed;
       remind(caller, group);
@@ -73,11 +73,11 @@ serve(worksheetService, {
   },
   colouring: (_, { submission: { picture, code } }) => ({ pictures: [{ picture: picture ?? '', code }] }),
 
-  submitWorksheet(caller, { id: worksheet, work, stars: sent, kind }) {
+  submitWorksheet(caller, { worksheet, work, stars: sent, kind }) {
     if (worksheet.deleted) return refuse('Your teacher has taken this worksheet back');
     // A colouring has no stars to collect; nothing else is handed in without them.
-    if ((kind === 'C') !== (worksheet.stars === 0)) return invalid;
-    if (kind === 'C') {
+    if ((kind === 'colouring') !== (worksheet.stars === 0)) return invalid;
+    if (kind === 'colouring') {
       if (!isPicture(work) || work.length < leastColouring) return invalid;
       return submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
     }
@@ -87,7 +87,7 @@ serve(worksheetService, {
     return submit(caller, worksheet, { rounds, stars, picture: null });
   },
 
-  deleteWorksheet(caller, { id: worksheet, deleted }) {
+  deleteWorksheet(caller, { worksheet, deleted }) {
     if (!caller.admin && worksheet.creator !== caller.account) return notAllowed;
     return setDeleted(caller, worksheet, deleted);
   },

@@ -63,7 +63,7 @@ export function openPost(to?: Addressee) {
 
 type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
-  const toolRole = isAdmin || mayUse('chat') ? 'A' : 'E';
+  const toolRole = isAdmin || mayUse('chat') ? 'administrator' : 'teacher';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { cover: true });
   if (!reply) return;
   if (!reply.subjects.length) return say(noSubjects(group.name));

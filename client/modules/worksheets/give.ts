@@ -33,7 +33,7 @@ function choose(subject: Subject, code: string, entry: Entry) {
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: colours ? 0 : stars };
     const call = server.giveWorksheet(
-      { section: asked('section'), day, ...sheet },
+      { group: asked('section'), day, ...sheet },
       { entry: `${form.entry} ${asked('section')} ${code}` },
     );
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);

@@ -36,25 +36,29 @@ export async function showAreas() {
   );
 }
 
+/** All cycles are of this kind. */
+const kind = 'B';
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-const ends = { published: 'withdrawn', open: 'closed' } as const;
-const flip = (what: keyof typeof ends) => async (cycle: Cycle) => {
+/** The two switches of a cycle, and what it is once one of them is off. */
+const valuesWhenOff = { published: 'withdrawn', open: 'closed' } as const;
+const flip = (field: keyof typeof valuesWhenOff) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
-  const isOn = !cycle[what];
-  const call = server.switchCycle({ id, name, record, what, value: isOn ? what : ends[what], kind: 'B' });
-  return (await ask(call, { done: texts.updated })) && { record: id, [what]: isOn };
+  const isOn = !cycle[field];
+  const value = isOn ? field : valuesWhenOff[field];
+  const call = server.switchCycle({ cycle: id, name, record, field, value, kind });
+  return (await ask(call, { done: texts.updated })) && { record: id, [field]: isOn };
 };
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name, line) {
-    const reply = await ask(server.addCycle({ name, kind: 'B' }, line), { done: texts.added });
+    const reply = await ask(server.addCycle({ name, kind }, line), { done: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: false, published: false };
   },
-  rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { done: texts.updated }),
-  remove: ({ id }) => ask(server.deleteCycle({ id }), { done: texts.deleted }),
+  rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),
+  remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { done: texts.deleted }),
   switches: [
     { label: 'Act', on: ({ published }) => published, flip: flip('published') },
-    // The server keeps it to one.
+    // The server allows one at a time.
     { label: 'Allow', on: ({ open }) => open, flip: flip('open') },
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },

@@ -2,7 +2,12 @@
 import './results.css';
 import { html } from 'lit-html';
 import { memberResultService, type Results, resultService } from '../../../../contract/services/marks.ts';
-import { memberReportService, type Reports, reportService } from '../../../../contract/services/ratings.ts';
+import {
+  memberReportService,
+  type Reports,
+  readReportText,
+  reportService,
+} from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -57,22 +62,18 @@ export async function showOwnResults() {
   if (reply) showExams(reply, true);
 }
 export async function showResults({ key, place, classId }: Student) {
-  const reply = await ask(serviceOf(memberResultService).results({ key, place, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberResultService).results({ student: key, place, classId }), { cover: true });
   if (reply) showExams(reply, false);
 }
 
 function showMeetings({ areas: heads, reports }: Reports) {
   const panels = reports.flatMap(({ title, subjects }): Panel[] => {
     if (!heads || title === null) return [];
-    const rows = (subjects ?? '').split(',').filter(Boolean);
     return [
       {
         title,
         columns: ['Subject', ...Array.from({ length: 4 }, (_, at) => heads.split(',')[at] ?? '')],
-        rows: rows.map(row => {
-          const [first = '', second = '', third = '', fourth = '', subject = ''] = row.split('@');
-          return [subject, first, second, third, fourth];
-        }),
+        rows: readReportText(subjects).map(({ name, ratings }) => [name, ...ratings]),
       },
     ];
   });
@@ -83,6 +84,6 @@ export async function showOwnMeetings() {
   if (reply) showMeetings(reply);
 }
 export async function showStudentMeetings({ key, classId }: Student) {
-  const reply = await ask(serviceOf(memberReportService).reports({ key, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberReportService).reports({ student: key, classId }), { cover: true });
   if (reply) showMeetings(reply);
 }

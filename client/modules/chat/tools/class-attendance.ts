@@ -14,21 +14,27 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { chat, type Group } from '../state.ts';
-import { alreadyTaken, asked, createToday, marksOf, server } from './sheets.ts';
+import { alreadyTaken, createToday, marksOf, server, sheetOf } from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 type Subject = ReturnType<typeof optionsOf>[number];
 
-const ticks: Record<string, { present?: true; late?: true }> = {
+/** The boxes that are ticked for each letter of a day. */
+const ticksOf: Record<string, { present?: true; late?: true }> = {
   A: {},
   P: { present: true },
   L: { present: true, late: true },
 };
+function codeOf({ ticks }: SheetRow<'present' | 'late'>) {
+  if (ticks.late) return 'L';
+  return ticks.present ? 'P' : 'A';
+}
 type Person = LessonSheet['people'][number];
+/** How the days of this kind of institute are counted. */
 const count: DayCount = isSchool ? 'sheet' : 'kept';
 const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
   letterOn(days, day, session!.starts, count);
-const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticks;
+const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksOf;
 
 const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
@@ -38,7 +44,7 @@ function rowOf(person: Person, loaded: LessonSheet) {
   return {
     id,
     name,
-    ticks: ticks[letterOf(person, loaded)] ?? { present: !leave },
+    ticks: ticksOf[letterOf(person, loaded)] ?? { present: !leave },
     away: leave && reasonOf(leave),
   };
 }
@@ -55,7 +61,7 @@ function earlier(loaded: LessonSheet) {
   );
 }
 
-/** Made for this group. A school's sheet comes with it; in a coaching institute it is that of the chosen subject. */
+/** The screen of a group. A school's sheet comes with it; in a coaching institute it is that of the chosen subject. */
 function createScreen(
   group: Group,
   { marksLate = true, subjects = [] }: { marksLate?: boolean; subjects?: Subject[] },
@@ -74,14 +80,14 @@ function createScreen(
     },
   ]);
   const chosen = () => choice.values.subject;
-  const askLesson = () => lessons.lessonSheet({ ...asked(group), subject: chosen() });
+  const askLesson = () => lessons.lessonSheet({ ...sheetOf(group), subject: chosen() });
   const today = createToday<Person, LessonSheet, SheetRow<'present' | 'late'>>({
     group,
     sheet,
     rowOf,
     isMarked,
-    part: chosen,
-    load: () => (isSchool ? server.classSheet(asked(group)) : askLesson()),
+    subject: chosen,
+    load: () => (isSchool ? server.classSheet(sheetOf(group)) : askLesson()),
     isOnView: () => isOnTop(screen),
   });
   /** What was on view belongs to another subject: it goes, whatever the server answers. */
@@ -101,16 +107,18 @@ function createScreen(
     if (!marked) return;
     const { loaded, people, rows, settle } = marked;
     const { taken } = today.state;
-    const codes = rows.map(({ ticks }) => (ticks.late ? 'L' : ticks.present ? 'P' : 'A'));
-    const [absent, present, late] = ['A', 'P', 'L'].map(code => rows.filter((_, at) => codes[at] === code));
-    // A coaching institute hears of a day once, a school by the last sign of the call.
-    const told = (people = rows) => (isSchool || !taken ? people : []);
-    const ids = (people = rows) => told(people).map(({ id }) => id);
-    const names = (people = rows) => told(people).map(({ name }) => name.split('-')[0]!.trim());
-    const { section, session, starts, className } = loaded.sessions[0]!;
+    const withCode = (code: string) => rows.filter(row => codeOf(row) === code);
+    const absent = withCode('A');
+    const present = withCode('P');
+    const late = withCode('L');
+    // A coaching institute names nobody when the day was taken before; a school says so by `notify`.
+    const isNamed = isSchool || !taken;
+    const ids = (people: typeof rows) => (isNamed ? people.map(({ id }) => id) : []);
+    const names = (people: typeof rows) => (isNamed ? people.map(({ name }) => name.split('-')[0]!.trim()) : []);
+    const { place, session, starts, className } = loaded.sessions[0]!;
     const sent = {
-      ...marksOf(people, codes, starts, count),
-      section,
+      ...marksOf(people, rows.map(codeOf), starts, count),
+      group: place,
       session,
       className,
       type: group.type,
@@ -121,7 +129,7 @@ function createScreen(
       presentNames: names(present),
       lateNames: names(late),
     };
-    const counts = { absentCount: absent!.length, presentCount: present!.length, lateCount: late!.length };
+    const counts = { absentCount: absent.length, presentCount: present.length, lateCount: late.length };
     const subjectName = subjects.find(({ value }) => value === chosen())?.label;
     const call = isSchool
       ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
@@ -138,6 +146,10 @@ function createScreen(
       ...(WEB && loaded && { earlier: earlier(loaded) }),
     });
   }
+  function lessonView() {
+    if (today.state.loaded) return peopleView();
+    return state.failed ? notLoaded(loadLesson) : '';
+  }
   const screen: Screen = {
     title: isSchool ? `Att (${group.name})` : group.name,
     full: true,
@@ -145,29 +157,25 @@ function createScreen(
     purpose: () =>
       sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
     actions: () => [{ label: 'Save', run: save }],
-    mayLeave: today.leave,
-    afterLeaving: today.left,
+    mayLeave: today.mayLeave,
+    afterLeaving: today.afterLeaving,
     view() {
-      if (isSchool) return peopleView();
-      const rows = () => (today.state.loaded ? peopleView() : state.failed ? notLoaded(loadLesson) : '');
-      return html`<div class="form">${choice.fields()}</div>${rows()}`;
+      return isSchool ? peopleView() : html`<div class="form">${choice.fields()}</div>${lessonView()}`;
     },
   };
   return { screen, show: today.show };
 }
 
 export async function takeAttendance(group: Group) {
-  if (isSchool) {
-    const reply = await ask(server.classSheet(asked(group)), { cover: true });
-    if (!reply) return;
-    const { screen, show } = createScreen(group, reply);
-    show(reply);
-    go(screen);
-  } else {
-    const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole: null }), {
-      cover: true,
-      quiet: true,
-    });
-    if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);
-  }
+  if (!isSchool) return takeLessons(group);
+  const reply = await ask(server.classSheet(sheetOf(group)), { cover: true });
+  if (!reply) return;
+  const { screen, show } = createScreen(group, reply);
+  show(reply);
+  go(screen);
+}
+async function takeLessons(group: Group) {
+  const call = chat.subjects({ group: group.key, type: group.type });
+  const reply = await ask(call, { cover: true, quiet: true });
+  if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);
 }

@@ -1,5 +1,5 @@
 /** Marks of a class in its active exam, typed on a pad: numbers, or grades where a subject is marked in them. */
-import { type MarkedSubject, markService } from '../../../../contract/services/marks.ts';
+import { type MarkedSubject, markService, readExamText } from '../../../../contract/services/marks.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -12,20 +12,21 @@ const server = serviceOf(markService);
 export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
   if (!reply) return;
-  const { exam: ownExam, subjects, students, grades } = reply;
-  if (!ownExam || ownExam === 'null') return say('No Active Exam exists', 'note');
+  const { subjects, students, grades } = reply;
+  const exam = readExamText(reply.exam);
+  if (!exam) return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
-  const [exam, title = '', , ...maximum] = ownExam.split('@');
-  const [theory = 0, practical = 0] = maximum.map(Number);
-  const section = students[0]?.section;
-  /** What each subject is marked out of. */
+  const { theory, practical } = exam;
+  const place = students[0]?.place;
+  const sheet = { group: place, exam: exam.id };
+  /** What a subject is marked out of, where that isn't what the exam says. */
   const maxima = new Map<string, number>();
   const isPractical = ({ name }: MarkedSubject) => practical > 0 && name.includes('Practical');
   const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? theory + practical;
 
   openScoreSheet<MarkedSubject>({
-    name: `marks ${exam} ${section}`,
-    title,
+    name: `marks ${exam.id} ${place}`,
+    title: exam.name,
     loses: `Marks of ${name}`,
     purpose: subject =>
       subject ? `${name}${subject.graded ? '' : `, out of ${highest(subject)}`}` : `Choose a subject to mark ${name}`,
@@ -34,8 +35,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     columns: ['Marks'],
     done: texts.saved,
     async load(subject, isBackground) {
-      const sheet = { subject: subject.id, section, exam };
-      const saved = await (isBackground ? quietly(server.marks, sheet) : ask(server.marks(sheet), { cover: true }));
+      const query = { ...sheet, subject: subject.id };
+      const saved = await (isBackground ? quietly(server.marks, query) : ask(server.marks(query), { cover: true }));
       if (!saved) return undefined;
       if (saved.maxima[0]) maxima.set(subject.id, saved.maxima[0].maximum);
       const shown = (marks: string) =>
@@ -63,7 +64,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);
-      return server.addMarks({ section, exam, subject: subject.id, ids, records, marks, absent });
+      return server.addMarks({ ...sheet, subject: subject.id, ids, records, marks, absent });
     },
   });
 }

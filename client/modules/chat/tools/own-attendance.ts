@@ -14,33 +14,34 @@ import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { createMonthChoice, server } from './sheets.ts';
 
 /** The times are those of the day on which they were loaded. */
-const state = store({ loaded: undefined as OwnAttendance | undefined, day: '', checking: false });
+const state = store({ loaded: undefined as OwnAttendance | undefined, day: '', locating: false });
 const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 
-/** So near a position is never exact enough to send somebody away. */
-const always = 150;
+/** In metres. A position is never exact enough to send somebody away who is this near. */
+const nearEnough = 150;
 const noPlace = 'Please contact admin';
 
 /** Why somebody can't check in from here, or nothing when they can. */
-async function refusal({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
+async function problemWith({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
   const here = await position();
   if (!here) return 'Please turn on location';
   const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
   if (Number.isNaN(away)) return noPlace;
-  return away > always && away > range ? 'You are not in range' : undefined;
+  return away > nearEnough && away > range ? 'You are not in range' : undefined;
 }
-async function check(direction: '1' | '2') {
+type Direction = 'in' | 'out';
+async function check(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
   const own = records[0];
   const place = checkIn[0]!;
   const session = sessions[0]!;
-  state.checking = true;
+  state.locating = true;
   tell('startOperation', false);
-  const wrong = await refusal(place).finally(() => {
-    state.checking = false;
+  const problem = await problemWith(place).finally(() => {
+    state.locating = false;
     tell('endOperation');
   });
-  if (wrong) return say(wrong);
+  if (problem) return say(problem);
   const call = server.checkIn({
     starts: place.starts,
     latest: place.latest,
@@ -62,18 +63,18 @@ const screen: Screen = {
   title: 'Attendance',
   look: 'own-attendance',
   view() {
-    const { checking, loaded } = state;
+    const { locating, loaded } = state;
     const own = loaded!.records[0];
     const place = loaded!.checkIn[0]!;
     const running = loaded!.sessions[0]!.session;
     const figures = months.figures(({ session }) => (session === running ? own : loaded!.before[0])?.days);
-    const button = (label: string, direction: '1' | '2', time: string | null | undefined, may: boolean) =>
-      html`<div><button class="main" ?disabled=${!may || checking} @click=${() => check(direction)}>${label}</button>
+    const button = (direction: Direction, time: string | null | undefined, may: boolean) =>
+      html`<div><button class="main" ?disabled=${!may || locating} @click=${() => check(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
-        <div class="ways">${button('IN', '1', own?.came, !own?.came)}${button('OUT', '2', own?.left, !!own?.came && !own.left)}</div>
-        <p role="status">${checking ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
+        <div class="ways">${button('in', own?.came, !own?.came)}${button('out', own?.left, !!own?.came && !own.left)}</div>
+        <p role="status">${locating ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
       </section>
       <section class="card">${months.view()}
         <dl><div><dt>Total Absent</dt><dd>${figures?.absent ?? 0}</dd></div>

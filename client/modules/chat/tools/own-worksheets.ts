@@ -38,8 +38,8 @@ async function submit(sheet: Sheet) {
   if (!(await showConfirm('Are you sure?', false, `Submit: ${sheet.topic}`))) return;
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
-  const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
-  const send = () => ask(server.submitWorksheet({ id: sheet.id, ...work }), { done: 'Submitted Successfully' });
+  const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };
+  const send = () => ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { done: 'Submitted Successfully' });
   if (!(await send())) {
     const isLost = isInDoubt();
     await loadOwnWorksheets();
@@ -73,7 +73,7 @@ export async function loadOwnWorksheets() {
   const [reply] = await Promise.all([ask(server.ownDays({ month, year }), { quiet: true }), loadCatalogue()]);
   if (!reply) return;
   const days = reply.days.map(({ day }) => day);
-  Object.assign(list.state, { section: reply.place, days });
+  Object.assign(list.state, { place: reply.place, days });
   // Whoever is at it stays there.
   if (days.includes(list.state.day)) await list.update();
   else if (days[0]) await list.open(days[0]);

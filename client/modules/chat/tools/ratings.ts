@@ -1,5 +1,5 @@
 /** Ratings of a class for the next meeting with the parents: from 1 to 5 under each of the school's four heads. */
-import { ratingService } from '../../../../contract/services/ratings.ts';
+import { ratingService, readCycleText } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -12,16 +12,17 @@ const server = serviceOf(ratingService);
 export async function enterRatings({ key: group, name, type }: Group) {
   const reply = await ask(server.ratedSubjects({ group, type }), { cover: true });
   if (!reply) return;
-  const { cycle: ownCycle, subjects, students, areas } = reply;
-  if (!ownCycle || ownCycle === 'null') return say('No Active Cycle exists', 'note');
+  const { subjects, students, areas } = reply;
+  const cycle = readCycleText(reply.cycle);
+  if (!cycle) return say('No Active Cycle exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
-  const [cycle, title = ''] = ownCycle.split('@');
-  const section = students[0]?.section;
+  const place = students[0]?.place;
+  const sheet = { group: place, cycle: cycle.id };
   const heads = areas[0]?.heads?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
-    name: `ratings ${cycle} ${section}`,
-    title,
+    name: `ratings ${cycle.id} ${place}`,
+    title: cycle.name,
     loses: `Ratings of ${name}`,
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
@@ -29,25 +30,23 @@ export async function enterRatings({ key: group, name, type }: Group) {
     columns: heads ?? ['', '', '', ''],
     done: texts.updated,
     async load({ id: subject, kind }) {
-      const saved = await ask(server.ratings({ section, cycle, subject, kind }), { cover: true });
+      const saved = await ask(server.ratings({ ...sheet, subject, kind }), { cover: true });
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         id,
         record,
         cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
       }));
     },
-    pad: subject => (!heads ? 'No active heads available' : subject ? { heads } : 'Please select subject'),
+    pad(subject) {
+      if (!heads) return 'No active heads available';
+      return subject ? { heads } : 'Please select subject';
+    },
     save({ id: subject }, rows) {
-      const [first, second, third, fourth] = [0, 1, 2, 3].map(at => rows.map(({ cells }) => cells[at] || '0')) as [
-        string[],
-        string[],
-        string[],
-        string[],
-      ];
-      const values = { first, second, third, fourth, type };
+      const under = (head: number) => rows.map(({ cells }) => cells[head] || '0');
+      const values = { first: under(0), second: under(1), third: under(2), fourth: under(3), type };
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
-      return server.addRatings({ section, cycle, subject, records, ids: rows.map(({ id }) => id), ...values });
+      return server.addRatings({ ...sheet, subject, records, ids: rows.map(({ id }) => id), ...values });
     },
   });
 }

@@ -13,7 +13,7 @@ import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
-export const asked = ({ key, branch, type }: Group) => ({ group: key, branch, type });
+export const sheetOf = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
 export interface SentRow {
   /** None while nothing was taken of the person. */
@@ -32,7 +32,7 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
     days: rows.map(({ days }, at) => withLetter(days, codes[at]!, schoolDay(), starts, count)),
     notified: ids,
     codes,
-    mode: records.length === rows.length ? 'O' : 'N',
+    known: records.length === rows.length,
     date: dateText(schoolDay()),
   };
 }
@@ -53,6 +53,7 @@ interface PeopleSheet<Row> {
   doubt(): void;
   settle(rows?: readonly Row[]): void;
 }
+/** What the two sheets differ in. */
 interface Today<Loaded, Person, Row> {
   group: Group;
   sheet: PeopleSheet<Row>;
@@ -63,10 +64,10 @@ interface Today<Loaded, Person, Row> {
   isMarked(person: Person, loaded: Loaded): boolean;
   /** Who stays as they are, unless somebody taps there; else those who are marked. */
   isSettled?(person: Person, loaded: Loaded): boolean;
-  /** Tells taps from those on another sheet of the group. */
-  part?(): string;
-  /** Another sheet is on view. */
-  shown?(loaded: Loaded): void;
+  /** The subject of which the sheet is, where a group has several: its taps are kept by themselves. */
+  subject?(): string;
+  /** Runs whenever a sheet comes to be on view. */
+  afterShowing?(loaded: Loaded): void;
   isOnView(): boolean;
 }
 /**
@@ -76,23 +77,33 @@ interface Today<Loaded, Person, Row> {
 export function createToday<Person, Loaded extends { people: readonly Person[] }, Row>(
   today: Today<Loaded, Person, Row>,
 ) {
-  const { group, sheet, load, rowOf, isMarked, isSettled = isMarked, part = () => '', shown, isOnView } = today;
+  const {
+    group,
+    sheet,
+    load,
+    rowOf,
+    isMarked,
+    isSettled = isMarked,
+    subject = () => '',
+    afterShowing,
+    isOnView,
+  } = today;
   const state = store({
     loaded: undefined as Loaded | undefined,
-    /** On which it was loaded. */
+    /** The day on which the sheet was loaded. */
     day: '',
     /** Somebody had a mark of today when the sheet was opened. */
     taken: false,
   });
   function fill(loaded: Loaded) {
     const rows = loaded.people.map(person => rowOf(person, loaded));
-    sheet.fill(rows, `attendance ${schoolDay()} ${group.id} ${part()}`);
+    sheet.fill(rows, `attendance ${schoolDay()} ${group.id} ${subject()}`);
     Object.assign(state, { loaded, day: schoolDay() });
   }
   function show(loaded: Loaded) {
     fill(loaded);
     state.taken = loaded.people.some(person => isMarked(person, loaded));
-    shown?.(loaded);
+    afterShowing?.(loaded);
   }
 
   /** Whoever takes up the phone in the morning finds the sheet of that day. */
@@ -136,9 +147,9 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
         settle: () => sheet.settle(all),
       };
     },
-    /** For its screen. */
-    leave: leaveSheet(sheet),
-    left: () => document.removeEventListener('visibilitychange', renewOvernight),
+    /** For the screen of the sheet. */
+    mayLeave: leaveSheet(sheet),
+    afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
   };
 }
 

@@ -4,7 +4,7 @@
  */
 import { html } from 'lit-html';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
-import type { StaffReport, StaffSheet } from '../../../../contract/services/attendance.ts';
+import { readReport, type StaffReport, type StaffSheet, toNotice } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -13,7 +13,7 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
-import { alreadyTaken, asked, createMonthChoice, createToday, marksOf, server } from './sheets.ts';
+import { alreadyTaken, createMonthChoice, createToday, marksOf, server, sheetOf } from './sheets.ts';
 
 type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
 type Row = SheetRow<'first' | 'second' | 'late'>;
@@ -52,21 +52,22 @@ function listOf({ ticks: { first, second, late } }: Row) {
   if (first && second) return 'present';
   return first ? 'first' : second ? 'second' : 'absent';
 }
-/** The halves that were opened by hand, as "57:fhf:fh". */
+/** Of the halves that were opened by hand. `locked`: those that were not open before. */
 const noticesOf = (row: Row, locked: Row['locked']) =>
   halves
     .filter(half => locked?.includes(half) && !row.locked?.includes(half))
-    .map(half => (half === 'first' ? ':fh' : ':sh'))
-    .map(half => row.id + half + codeOf(row) + half);
+    .map(half => toNotice(row.id, half, codeOf(row)));
 
-const time = (text: string | null | undefined) => (text === '00:00' ? '' : text);
+/** Midnight stands for no time. */
+const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : time);
 
-/** Made for this group. */
 function createScreen(group: Group) {
   const state = store({
     tab: 'Take Attendance' as Tab,
-    /** By the session that they are of. */
-    reports: {} as Record<string, StaffReport>,
+    /** When colleagues came and left today. */
+    times: [] as readonly StaffReport[],
+    /** Their days, by the session. */
+    days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
   const months = createMonthChoice<StaffSheet['sessions'][number]>();
@@ -75,10 +76,10 @@ function createScreen(group: Group) {
     sheet,
     rowOf,
     isMarked,
-    load: () => server.staffSheet(asked(group)),
+    load: () => server.staffSheet(sheetOf(group)),
     // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
-    shown(loaded) {
+    afterShowing(loaded) {
       months.fill(loaded.sessions);
       state.tab = 'Take Attendance';
     },
@@ -107,30 +108,39 @@ function createScreen(group: Group) {
     });
     if (!(await ask(call, { done: texts.saved }))) return;
     settle();
-    const saved = await ask(server.staffSheet(asked(group)), { cover: true });
+    const saved = await ask(server.staffSheet(sheetOf(group)), { cover: true });
     if (saved) today.show(saved);
   }
 
-  async function choose(tab: Tab) {
-    if (tab !== 'Take Attendance') {
-      const { sessions } = today.state.loaded!;
-      const kind = tab === 'In/Out' ? '1' : '2';
-      const reports: typeof state.reports = {};
-      for (const { session } of tab === 'In/Out' ? sessions.slice(0, 1) : sessions) {
-        const reply = await ask(server.staffReport({ kind, session }), { cover: true });
-        if (!reply) return;
-        reports[session] = reply.rows;
-      }
-      state.reports = reports;
-      months.fill(sessions);
+  /** Each answers whether it could be had. */
+  async function loadTimes() {
+    const { session } = today.state.loaded!.sessions[0]!;
+    const reply = await ask(server.staffReport({ kind: 'times', session }), { cover: true });
+    if (reply) state.times = readReport.times(reply.rows);
+    return !!reply;
+  }
+  async function loadDays() {
+    const { sessions } = today.state.loaded!;
+    const days: typeof state.days = {};
+    for (const { session } of sessions) {
+      const reply = await ask(server.staffReport({ kind: 'days', session }), { cover: true });
+      if (!reply) return false;
+      days[session] = readReport.days(reply.rows);
     }
+    state.days = days;
+    months.fill(sessions);
+    return true;
+  }
+  async function choose(tab: Tab) {
+    if (tab === 'In/Out' && !(await loadTimes())) return;
+    if (tab === 'Summary' && !(await loadDays())) return;
     state.tab = tab;
   }
-  const timesOf = ({ id }: Row) => Object.values(state.reports)[0]?.find(({ one }) => one === id);
+  const timesOf = ({ id }: Row) => state.times.find(({ account }) => account === id);
   const figuresOf = ({ id }: Row) =>
-    months.figures(({ session }) => state.reports[session]?.find(({ three }) => three === id)?.two);
-  const reports = {
-    'In/Out': { In: (row: Row) => time(timesOf(row)?.two), Out: (row: Row) => time(timesOf(row)?.three) },
+    months.figures(({ session }) => state.days[session]?.find(({ account }) => account === id)?.days);
+  const figures = {
+    'In/Out': { In: (row: Row) => timeText(timesOf(row)?.came), Out: (row: Row) => timeText(timesOf(row)?.left) },
     Summary: { Abs: (row: Row) => figuresOf(row)?.absent, Lt: (row: Row) => figuresOf(row)?.late },
   };
 
@@ -141,8 +151,8 @@ function createScreen(group: Group) {
     purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
     // Who only reads a report saves nothing: today's boxes are out of sight there.
     actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
-    mayLeave: today.leave,
-    afterLeaving: today.left,
+    mayLeave: today.mayLeave,
+    afterLeaving: today.afterLeaving,
     view() {
       const { tab } = state;
       const tabs: Tab[] = checksIn() ? ['Take Attendance', 'In/Out', 'Summary'] : ['Take Attendance', 'Summary'];
@@ -150,7 +160,7 @@ function createScreen(group: Group) {
         ${tab === 'Summary' ? months.view() : ''}
         ${sheet.view({
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
-          ...(tab === 'Take Attendance' ? {} : { figures: reports[tab] }),
+          ...(tab === 'Take Attendance' ? {} : { figures: figures[tab] }),
         })}`;
     },
   };
@@ -158,7 +168,7 @@ function createScreen(group: Group) {
 }
 
 export async function takeStaffAttendance(group: Group) {
-  const reply = await ask(server.staffSheet(asked(group)), { cover: true });
+  const reply = await ask(server.staffSheet(sheetOf(group)), { cover: true });
   if (!reply) return;
   const { screen, show } = createScreen(group);
   show(reply);

@@ -48,20 +48,20 @@ export function play(sheet: Sheet) {
 
 /** The days of a month that have worksheets, and the cards of one of them. */
 export function createSheets(label: (day: string) => string) {
-  const state = store({ section: '', days: [] as readonly string[], day: '' });
+  const state = store({ place: '', days: [] as readonly string[], day: '' });
   const sheets = createRecords<Sheet>();
   async function open(day: string) {
     state.day = day;
-    const { section } = state;
+    const { place } = state;
     await sheets.load(async () =>
-      withEntries((await ask(server.worksheets({ day, section }), { cover: true }))?.worksheets),
+      withEntries((await ask(server.worksheets({ day, group: place }), { cover: true }))?.worksheets),
     );
   }
   /** Looks for news of the day on view; a list that could not be had stays as it was. */
   function update() {
-    const { day, section } = state;
+    const { day, place } = state;
     return sheets.read(async () =>
-      withEntries((await ask(server.worksheets({ day, section }), { quiet: true }))?.worksheets),
+      withEntries((await ask(server.worksheets({ day, group: place }), { quiet: true }))?.worksheets),
     );
   }
   const dayButton = (day: string) =>

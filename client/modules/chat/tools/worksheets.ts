@@ -1,6 +1,6 @@
 /** A teacher looks after the worksheets of a primary class: who has done them, and what they coloured. */
 import { html } from 'lit-html';
-import { isPicture, type Standing } from '../../../../contract/services/worksheets.ts';
+import { askReminder, askStanding, isPicture, type Standing } from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -17,30 +17,30 @@ import type { Group } from '../state.ts';
 import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
 
 /** The worksheet module knows what can be handed out; it tells the day when that was done. */
-function handOut(group: Group, section: string) {
+function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
-  const page = { account: account.id, section, group: group.name };
+  const page = { account: account.id, section: place, group: group.name };
   return tell('loadWorkSheet', `${module}give?${new URLSearchParams(page)}`, usualColour, 'p', true);
 }
-async function notify(group: Group, section: string) {
+async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', false, `Notify: ${group.name}`))) return;
-  await ask(server.standing({ id: section, asked: `N@${account.branch}` }), { done: 'Notified Successfully' });
+  await ask(server.standing(askReminder(place, account.branch)), { done: 'Notified Successfully' });
 }
 async function erase(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
     return undefined;
-  const call = server.deleteWorksheet({ id: sheet.id, deleted });
+  const call = server.deleteWorksheet({ worksheet: sheet.id, deleted });
   const saved = await sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
-  // It comes back with its day, where it can be restored.
+  // A deleted worksheet is listed again, with "Restore", when its day is opened the next time.
   if (saved && deleted) sheets.remove(sheet);
   return undefined;
 }
 
 /** Who has done a worksheet, and where one is coloured, each colouring. */
 async function showStatus(sheet: Sheet) {
-  const reply = await ask(server.standing({ id: sheet.id, asked: `S@${sheet.stars}` }));
+  const reply = await ask(server.standing(askStanding(sheet)));
   if (!reply) return;
   const { students } = reply;
   const done = students.filter(({ submitted }) => submitted);
@@ -116,7 +116,7 @@ export async function showWorksheets(group: Group) {
     if (!reply) return false;
     const days = reply.days.map(({ day }) => day);
     state.month = month;
-    Object.assign(list.state, { section: reply.place, days, day: '' });
+    Object.assign(list.state, { place: reply.place, days, day: '' });
     // Today's, else the last that was given before, else the last of the month.
     const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
     if (day) await list.open(day);
@@ -134,8 +134,8 @@ export async function showWorksheets(group: Group) {
     look: 'worksheets',
     full: true,
     actions: () => [
-      ...(list.state.days.length ? [{ label: 'Notify', run: () => notify(group, list.state.section) }] : []),
-      { label: 'Hand out', run: () => handOut(group, list.state.section) },
+      ...(list.state.days.length ? [{ label: 'Notify', run: () => remind(group, list.state.place) }] : []),
+      { label: 'Hand out', run: () => handOut(group, list.state.place) },
     ],
     view: () =>
       html`${periodBar(state.month, load)}${

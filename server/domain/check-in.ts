@@ -1,0 +1,96 @@
+/** Colleagues check in where their branch stands: when they came and left, and what that makes of their day. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { letterToday, sessionRegister, writeToday } from './attendance.ts';
+import type { AcademicSession } from './classes.ts';
+import { now, timeOf, today } from './clock.ts';
+
+/** Where and when the staff of a branch check in: the times are "HH:MM", the range is in metres. */
+export interface CheckInPlace {
+  latitude: number;
+  longitude: number;
+  range: number;
+  starts: string;
+  /** Whoever comes after this is late. */
+  latest: string;
+  /** Whoever leaves before this misses the second half. */
+  ends: string;
+}
+export const checkInPlace = ({ branch }: Caller) =>
+  store.one<CheckInPlace>(
+    'select latitude, longitude, range, starts, latest, ends from check_in_place where branch = ?',
+    branch,
+  );
+export const setCheckInPlace = (
+  { branch }: Caller,
+  { latitude, longitude, range, starts, latest, ends }: CheckInPlace,
+) => store.save('check_in_place', { branch }, { latitude, longitude, range, starts, latest, ends });
+
+export interface Times {
+  account: number;
+  came: string;
+  left: string | null;
+}
+const timesSql = 'select c.account, c.came, c.left from check_in c';
+export const timesToday = ({ branch }: Caller) =>
+  store.all<Times>(`${timesSql} join account a on a.id = c.account where a.branch = ? and c.day = ?`, branch, today());
+export const ownTimes = ({ account }: Caller) =>
+  store.one<Times>(`${timesSql} where c.account = ? and c.day = ?`, account, today());
+
+/** The letters of a colleague's day in `days.ts`. */
+const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
+const noLetter = 'X';
+/** What the recorded times say of a day. Who came in time and is still there only has come. */
+function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
+  const isLate = came > latest;
+  if (!left) return isLate ? letters.firstHalfLate : letters.onlyCame;
+  if (left < ends) return isLate ? letters.firstHalfLate : letters.firstHalf;
+  return isLate ? letters.wholeDayLate : letters.wholeDay;
+}
+
+export type Direction = 'in' | 'out';
+/**
+ * The letter of a day once somebody has come or left, or nothing when it stays as it is. What was taken by hand meanwhile
+ * stays, but whoever comes is not absent any more, and whoever stays to the end was there for both halves.
+ */
+function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
+  const letter = letterOf(times, place);
+  const isByHand = before !== noLetter && before !== letterOf({ ...times, left: null }, place);
+  if (!isByHand) return letter;
+  if (direction === 'in') return before === letters.absent ? letter : undefined;
+  const stayed = letter === letters.wholeDay || letter === letters.wholeDayLate;
+  if (!stayed) return undefined;
+  // The office can have marked the first half before the second one was over.
+  if (before === letters.firstHalf) return letters.wholeDay;
+  return before === letters.firstHalfLate ? letters.wholeDayLate : undefined;
+}
+
+/** Notes when somebody comes or leaves: the first time counts. Answers whether the day may have changed by it. */
+function noteTime({ account }: Caller, direction: Direction) {
+  const time = timeOf(now());
+  if (direction === 'in') {
+    return store.run(
+      'insert into check_in(account, day, came) values (?, ?, ?) on conflict do nothing',
+      account,
+      today(),
+      time,
+    );
+  }
+  return store.run(
+    'update check_in set "left" = coalesce("left", ?) where account = ? and day = ?',
+    time,
+    account,
+    today(),
+  );
+}
+/** Answers the recorded time, or nothing to somebody who leaves without having come. */
+export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: Direction) {
+  const isNoted = noteTime(caller, direction);
+  const times = ownTimes(caller);
+  if (!times) return undefined;
+  const register = sessionRegister(session);
+  const days = register.read(caller.account);
+  const letter = letterAfter(letterToday(register, days) || noLetter, times, place, direction);
+  if (isNoted && letter) writeToday(register, caller.account, days, letter);
+  return direction === 'in' ? times.came : times.left;
+}

@@ -1,0 +1,98 @@
+/** Attendance of a coaching institute, which is taken in each subject of a batch and counted by the calendar year. */
+import { lastTwelveMonths, withEarlier } from '../../contract/days.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { Register } from './attendance.ts';
+import type { Named } from './classes.ts';
+import { today } from './clock.ts';
+
+/** As lists call a batch: two courses can both have one of the same name. */
+const batchNameSql = "c.name || coalesce(' - ' || b.name, '')";
+const nameOfBatch = (batch: number | null) =>
+  store.one<{ name: string }>(
+    `select ${batchNameSql} name from section b join class c on c.id = b.class where b.id = ?`,
+    batch,
+  )!.name;
+const isTaken = (days: string) => /[^X]/.test(days);
+
+export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
+/** Students read the last twelve months of their lessons: in January also what was taken in December. */
+export function monthsOfLessons() {
+  const [year, month] = today().split('-').map(Number) as [number, number];
+  const day = (months: number, date: number) =>
+    new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10);
+  return { starts: day(-11, 1), ends: day(1, 0) };
+}
+/** What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was. */
+export function lessonsOf({ account }: Pick<Caller, 'account'>) {
+  const thisYear = Number(today().slice(0, 4));
+  const lessons = store
+    .all<{ subject: string; batch: string; days: string | null; before: string | null }>(
+      `select s.name subject, ${batchNameSql} batch, max(case when l.year = :thisYear then l.days end) days,
+         max(case when l.year = :lastYear then l.days end) before
+       from enrolment e join batch_attendance l on l.enrolment = e.id and l.year in (:thisYear, :lastYear)
+         join subject s on s.id = l.subject join class c on c.id = e.class left join section b on b.id = e.section
+       where e.account = :account group by e.id, s.id, s.name, c.name, b.name order by lower(s.name), s.id, e.id`,
+      { account, thisYear, lastYear: thisYear - 1 },
+    )
+    .map(({ days, before, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, before) }))
+    .filter(({ days }) => isTaken(days));
+  return lessons.map(({ subject, batch, days }) => {
+    const isAlone = lessons.filter(other => other.subject === subject).length === 1;
+    return { subject: isAlone ? subject : `${subject} (${batch})`, days };
+  });
+}
+
+/**
+ * The same of all students of a batch in one subject, for its teachers. Who has left another batch of the course brings
+ * the days of that one along, but for today: that would read as taken here.
+ */
+export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
+  const thisYear = Number(today().slice(0, 4));
+  const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
+    `select o.account, case when e.id = o.id then 1 else 0 end "isHere", l.year, l.days
+     from enrolment o join enrolment e on e.account = o.account and e.class = o.class and (e.id = o.id or e.ended = 1)
+       join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year in (:thisYear, :lastYear)
+     where o.section = :batch and o.ended = 0 order by "isHere" desc, e.since desc, e.id desc`,
+    { batch, subject, thisYear, lastYear: thisYear - 1 },
+  );
+  const found = new Map<string, string>();
+  const daysIn = (year: number, account: number) => found.get(`${account}-${year}`) ?? null;
+  for (const { account, isHere, year, days } of rows) {
+    const { starts } = yearOfLessons(String(year));
+    const all = isHere ? days : withEarlier(daysIn(year, account), days, starts, today());
+    found.set(`${account}-${year}`, all);
+  }
+  return (account: number) => {
+    const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));
+    return isTaken(days) ? days : undefined;
+  };
+}
+
+/** Each year has days of its own: last year's letter must not read as today's. */
+export function lessonRegister(batch: number | null, { id: subject, name }: Named): Register {
+  const year = today().slice(0, 4);
+  const students = new Map(
+    store
+      .all<{ account: number; enrolment: number; days: string | null; hasOther: number }>(
+        `select e.account, e.id enrolment, l.days, exists (
+           select 1 from enrolment o join subject s on s.class = o.class
+           where o.account = e.account and o.id <> e.id and o.ended = 0 and s.name = :name) hasOther
+         from enrolment e left join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year = :year
+         where e.section = :batch and e.ended = 0`,
+        { batch, subject, name, year },
+      )
+      .map(student => [student.account, student]),
+  );
+  return {
+    starts: yearOfLessons(year).starts,
+    // Who has such lessons in another batch too hears in which it was.
+    lesson: account => ({
+      id: `${subject}-${batch}`,
+      name: students.get(account)!.hasOther ? `${name} (${nameOfBatch(batch)})` : name,
+    }),
+    read: account => students.get(account)?.days ?? undefined,
+    write: (account, days) =>
+      store.save('batch_attendance', { enrolment: students.get(account)!.enrolment, subject, year }, { days }),
+  };
+}
