@@ -1,8 +1,8 @@
 /** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
 import type { FastifyInstance } from 'fastify';
 import { cookieOptions } from './calls.ts';
-import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
+import { openAccount } from './domain/callers.ts';
 import { isHeld } from './domain/fees.ts';
 import { openStream } from './domain/push.ts';
 import { reveal } from './domain/secrets.ts';

@@ -1,6 +1,6 @@
 /** Who sent a request, as its cookies say: the app's, or those of the portal, which has a session of its own. */
 import type { FastifyRequest } from 'fastify';
-import { callerAt, callerOfPage } from './domain/accounts.ts';
+import { callerAt, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
 
 /** What the cookies are called. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { callerOf } from './domain/accounts.ts';
+import { callerOf } from './domain/callers.ts';
 import { setClock } from './domain/clock.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { sittingKey } from './domain/sittings.ts';

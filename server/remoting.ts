@@ -22,8 +22,9 @@ import {
   WireError,
 } from '../contract/wire.ts';
 import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } from './arguments.ts';
-import { accountIn, type Caller, callerAt, callerWith } from './domain/accounts.ts';
+import type { Caller } from './domain/accounts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
+import { accountIn, callerAt, callerWith } from './domain/callers.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';

@@ -12,11 +12,12 @@ import { enrolmentService } from '../contract/services/enrolments.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
-import { accountsOf, openAccount } from './domain/accounts.ts';
+import { accountsOf } from './domain/accounts.ts';
 import { momentOf, setClock, today } from './domain/clock.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
+import { openAccount } from './domain/callers.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 

@@ -1,15 +1,16 @@
-/** The people of a number, their accounts, and who acts in a call. */
-import type { Account, Person, Role } from '../../contract/records.ts';
+/** The people of a number and their accounts. Who acts in a call is found by `callers.ts`. */
+import { type Account, type Person, type Role, roles } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
-import { isDiskFull, store } from '../store/store.ts';
-import { noLastDay, now, today, wireTime } from './clock.ts';
+import { store } from '../store/store.ts';
+import { noLastDay, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
 import { newestPlaceSql } from './places.ts';
-import { areEqual, fingerprint, opaque, randomKey, reveal } from './secrets.ts';
+import { isStudent } from './roles.ts';
+import { opaque } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
 
-interface AccountRow {
+export interface AccountRow {
   id: number;
   person: number;
   phone: string;
@@ -35,7 +36,7 @@ interface AccountRow {
  * An account with its branch, its institute and, for a student, the place of today and its session; in a coaching
  * institute the newest batch.
  */
-const accountsSql = `
+export const accountsSql = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
     b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name,
@@ -46,14 +47,15 @@ const accountsSql = `
     left join belongs e on e.id = ${newestPlaceSql('a.id')}
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
-/** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
-export const mayOpenSql = `a.active = 1 and (a.role <> 'S' or coalesce((
+/** Whether an account `a` can be opened: not by whoever has left, nor by a coaching student when every batch is over. */
+export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section
   where n.account = a.id and n.ended = 0), '${noLastDay}') >= today())`;
 
-const loginKey = (account: number) => opaque('login', account);
-const moment = (time: number | null) => (time === null ? null : wireTime(time));
-const text = (value: number | null) => (value === null ? null : String(value));
+/** With this key the address of an account's login opens it. */
+export const loginKey = (account: number) => opaque('login', account);
+const timeOrNull = (time: number | null) => (time === null ? null : wireTime(time));
+const textOrNull = (value: number | null) => (value === null ? null : String(value));
 
 export function peopleOf(phone: string): Person[] {
   const rows = store.all<{
@@ -72,7 +74,7 @@ export function peopleOf(phone: string): Person[] {
     deviceKey: null,
     numberKey: personKey(phone),
     firstName: row.first_name,
-    joined: moment(row.joined),
+    joined: timeOrNull(row.joined),
     lastName: row.last_name,
     left: null,
     phone,
@@ -103,21 +105,21 @@ export function accountsOf(phone: string): Account[] {
     branch: String(row.branch),
     head: String(row.head),
     branchName: row.branch_name,
-    class: text(row.class),
+    class: textOrNull(row.class),
     className: row.class_name,
-    section: text(row.section),
+    section: textOrNull(row.section),
     sectionName: row.section_name,
     access: row.access,
     loginKey: loginKey(row.id),
     loginId: opaque('account', row.id),
-    since: moment(row.since),
+    since: timeOrNull(row.since),
     photo: row.photo,
     fileServer: settings.fileServer,
     boxServer: settings.boxServer,
   }));
 }
 
-/** The acting person: always taken from the session, never from a call. */
+/** The account that acts in a call: always taken from the session, never from what the call says. */
 export interface Caller {
   account: number;
   person: number;
@@ -139,108 +141,15 @@ export interface Caller {
   device: string;
 }
 
-/** A password of the portal stands for one person, also where a family shares the number. */
-const isForPerson = ({ hash }: Session, { person }: Pick<AccountRow, 'person'>) =>
-  !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
-
-/** Logins of a time when the disk is full, by their sessions: people can still read. */
-const unsaved = new Map<string, { hash: string; account: number }>();
-
-/**
- * Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. Where it
- * is open already its key stays: pages may be calling with it.
- */
-export function openAccount(
-  session: Session,
-  address: { type: string; role: string; id: string; key: string },
-  known?: string,
-) {
-  const id = reveal('account', address.id);
-  const row = id && store.one<AccountRow>(`${accountsSql} where a.id = ? and ${mayOpenSql}`, id);
-  if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
-  if (!areEqual(address.key, loginKey(row.id)) || !isForPerson(session, row)) return undefined;
-  // What lies locked at the portal opens with its password alone.
-  if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
-  const isKnown = callerOf(session, known)?.account === row.id;
-  const key = isKnown ? known! : randomKey();
-  const hash = fingerprint(key);
-  if (!isKnown) unsaved.delete(session.hash);
-  try {
-    store.transaction(() => {
-      store.run('delete from login where session = ? and hash <> ?', session.hash, hash);
-      store.run(
-        `insert into login(hash, session, account, opened) values (?, ?, ?, ?)
-         on conflict(hash) do update set opened = excluded.opened`,
-        hash,
-        session.hash,
-        row.id,
-        now(),
-      );
-      store.run(
-        'insert into visit(account, day) values (?, ?) on conflict(account) do update set day = excluded.day',
-        row.id,
-        today(),
-      );
-    });
-  } catch (error) {
-    if (!isDiskFull(error)) throw error;
-    unsaved.set(session.hash, { hash, account: row.id });
-  }
-  return key;
-}
-
-export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
-  if (!session || !key) return undefined;
-  const hash = fingerprint(key);
-  const spare = unsaved.get(session.hash);
-  const row =
-    spare?.hash === hash
-      ? store.one<AccountRow>(
-          `${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`,
-          spare.account,
-          session.phone,
-        )
-      : store.one<AccountRow>(
-          `${accountsSql} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and ${mayOpenSql}`,
-          hash,
-          session.hash,
-          session.phone,
-        );
-  return row && toCaller(row, session);
-}
-/** Another account of the person who signed in. */
-export function callerWith(session: Session, account: number): Caller | undefined {
-  const row = store.one<AccountRow>(
-    `${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`,
-    account,
-    session.phone,
-  );
-  return row && isForPerson(session, row) ? toCaller(row, session) : undefined;
-}
-/**
- * Who calls from a page. Windows of the web edition can have an account each, which their pages' addresses name; elsewhere
- * the one that was opened last is open.
- */
-export function callerAt(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);
-}
-/** The account that a page was opened for, also when another one is open by now. */
-export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  const current = callerOf(session, key);
-  const named = accountIn(page);
-  return current && session && named && named !== current.account ? callerWith(session, named) : current;
-}
-/** Pages of modules name their account in their address. */
-export const accountIn = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;
-function toCaller(row: AccountRow, { hash: device }: Session): Caller {
+export function toCaller(row: AccountRow, { hash: device }: Session): Caller {
   return {
     account: row.id,
     person: row.person,
     phone: row.phone,
     name: wholeName(row.first_name, row.last_name),
     role: row.role,
-    student: row.role === 'S',
-    admin: row.role === 'A',
+    student: isStudent(row),
+    admin: row.role === roles.administrator,
     access: row.access ?? '',
     organisation: row.organisation,
     type: row.type,

@@ -10,8 +10,8 @@ import { settings } from '../settings.ts';
 import { steps } from '../store/schema.ts';
 import { store } from '../store/store.ts';
 import { actAs } from '../testing.ts';
-import { callerOf } from './accounts.ts';
 import { backUp } from './backup.ts';
+import { callerOf } from './callers.ts';
 import { keepFile, openFiles, pathOf, receiveFile, removeFile } from './files.ts';
 import { sessionByKey } from './signin.ts';
 

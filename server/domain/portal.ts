@@ -2,7 +2,8 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
-import { accountsOf, type Caller, openAccount } from './accounts.ts';
+import { accountsOf, type Caller } from './accounts.ts';
+import { openAccount } from './callers.ts';
 import { groupsOf } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import { type Asker, checkPassword, ownWay, type Way } from './codes.ts';

@@ -7,8 +7,9 @@ import {
   portalSignIn,
   portalCode as refusal,
 } from '../../contract/services/portal.ts';
-import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
+import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
+import { callerWith } from '../domain/callers.ts';
 import { checkOtp, endOtp, isSharedCode, sendOtpBy, triesLeft } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
