@@ -2,24 +2,25 @@
 import { connection } from '../../../frame/server.ts';
 import { store } from '../../../kit/draw.ts';
 import { timeLeft } from '../../../kit/server-clock.ts';
-import { clock, flush, noteTime, outbox } from './answers.ts';
+import { flush, outbox } from './answers.ts';
+import { clock, noteTime } from './clock.ts';
 
 interface Counted {
   /** The server's time, in milliseconds. */
   ends: number;
+  /** What happens at the end. */
   over(): unknown;
   /** Asks for the server's time: the phone slept, or was without a network and may have counted wrong. */
   hear(): unknown;
-  /** How the time is written. */
-  text?(left: number): string;
+  /** How the milliseconds that are left are written. */
+  text?(leftMs: number): string;
 }
 
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
-/** When it last asked for the time. */
-let heard = 0;
-/** When it last noted it. */
-let noted = 0;
+/** When the server was last asked for the time, and when the time was last noted for the next run of the page. */
+let askedAt = 0;
+let notedAt = 0;
 function stop() {
   clearInterval(timer);
   timer = undefined;
@@ -36,21 +37,24 @@ function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
     stop();
     return over();
   }
-  if (time - noted > 5000) {
-    noted = time;
+  if (time - notedAt > 5000) {
+    notedAt = time;
     noteTime();
   }
-  if (!isBack && !(clock.strayed && state.online && time - heard > 10_000)) return;
-  heard = time;
+  const mayBeWrong = clock.strayed && state.online && time - askedAt > 10_000;
+  if (!isBack && !mayBeWrong) return;
+  askedAt = time;
   hear();
 }
-// A page that is opened again without a network goes on from here.
-window.addEventListener('pagehide', () => timer && noteTime());
+// A page that is opened again without a network goes on from this time.
+window.addEventListener('pagehide', () => {
+  if (timer) noteTime();
+});
 export const countdown = {
   text: () => state.text,
   start(counted: Counted) {
     stop();
-    // First, so that an end that has passed already stops it.
+    // The timer comes first: an end that has passed already stops it in the same moment.
     timer = setInterval(() => tick(counted), 250);
     tick(counted);
   },

@@ -4,20 +4,24 @@ import { replyFromBefore } from '../../../../contract/replies.ts';
 import type { Reply } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
-import { clock, type Entry, keep, makeRoomBeside, noteTime, readAnswer, readKept } from './answers.ts';
+import { clock, noteTime } from './clock.ts';
+import { keep, paperName, readKept } from './kept.ts';
+import { type Entry, makeRoom, readAnswer } from './stored-answers.ts';
 
 export interface KeptPaper {
   title: string;
   reply: object;
 }
-export const paperName = 'paper ';
 export function keepPaper(name: string, title: string, reply: object) {
   noteTime();
-  makeRoomBeside();
+  makeRoom();
   return keep(paperName + name, { title, reply } satisfies KeptPaper);
 }
 
-/** Nothing when the server can be asked, or when its time is over. `shape` is the reply's in its table of methods. */
+/**
+ * A paper as it was opened on this phone. Nothing when the server can be asked, or when the paper's time is over. `shape` is
+ * the reply's in its table of methods.
+ */
 export async function keptPaper<R>(shape: R, name: string, ends: number): Promise<Reply<R> | undefined> {
   const found = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);
   if (!found) return undefined;

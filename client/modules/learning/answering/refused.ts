@@ -11,48 +11,59 @@ import { store } from '../../../kit/draw.ts';
 import { message } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { filesOf } from '../paper-view.ts';
-import { inTest, outbox, type Refusal, readAllKept, refusedName } from './answers.ts';
-import { type KeptPaper, paperName } from './papers.ts';
+import { outbox, type Refusal } from './answers.ts';
+import { paperName, readAllKept, refusedName } from './kept.ts';
+import type { KeptPaper } from './papers.ts';
+import { inTest } from './stored-answers.ts';
 
-interface Asked {
+/** The question of an answer. */
+interface Question {
+  /** Of its exam or test. */
   title: string;
   text: string;
-  /** What is written of an answer. */
-  words(answer: string): string;
+  /** What a person reads of an answer: of an option its text. */
+  wordsOf(answer: string): string;
 }
 const reasons: Record<number, string> = {
   [learningCodes.otherDevice]: 'It was given after another phone had taken the exam over.',
   [learningCodes.examOver]: 'It came too late.',
 };
-const plain = (answer: string) => answer;
-const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
+const asTyped = (answer: string) => answer;
+const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
 
-const inExam = ({ title, reply }: KeptPaper) =>
-  replyFromBefore(sittingService.methods.openPaper.reply, reply).questions.map(
-    ({ id, text, type, options }): [string, Asked] => {
-      const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
-      return [id, { title, text, words: type === 'options' ? chosen : plain }];
-    },
-  );
-const inOneTest = ({ title, reply }: KeptPaper) =>
-  replyFromBefore(testService.methods.start.reply, reply).questions.map((question, at): [string, Asked] => {
-    const { key, text, option1, option2, option3, option4, option5 } = question;
-    const chosen = (answer: string) =>
-      (text ? [option1, option2, option3, option4, option5][Number(answer) - 1] : answer) ?? answer;
-    return [inTest(key), { title, text: text || `Question ${at + 1}`, words: chosen }];
+/** The questions of kept papers, by the names that answers have for them. */
+type Questions = [question: string, Question][];
+function questionsOfExam({ title, reply }: KeptPaper): Questions {
+  const { questions } = replyFromBefore(sittingService.methods.openPaper.reply, reply);
+  return questions.map(({ id, text, type, options }) => {
+    const optionText = (answer: string) =>
+      answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
+    return [id, { title, text, wordsOf: type === 'options' ? optionText : asTyped }];
   });
+}
+function questionsOfTest({ title, reply }: KeptPaper): Questions {
+  const { questions } = replyFromBefore(testService.methods.start.reply, reply);
+  return questions.map(({ key, text, option1, option2, option3, option4, option5 }, index) => {
+    const texts = [option1, option2, option3, option4, option5];
+    const optionText = (answer: string) => texts[Number(answer) - 1] ?? answer;
+    // The rows of an answer sheet have no texts.
+    const words = text ? { text, wordsOf: optionText } : { text: `Question ${index + 1}`, wordsOf: asTyped };
+    return [inTest(key), { title, ...words }];
+  });
+}
 async function open() {
   // The choices of a test come beside its questions; earlier versions kept them as `res`.
   const isTest = ({ reply }: KeptPaper) => 'choices' in reply || 'res' in reply;
   const papers = await readAllKept<KeptPaper>(paperName);
-  const asked = new Map(papers.flatMap(paper => (isTest(paper) ? inOneTest(paper) : inExam(paper))));
-  state.rows = (await readAllKept<Refusal>(refusedName)).map(row => ({ ...row, ...asked.get(row.question) }));
+  const questions = new Map(papers.flatMap(paper => (isTest(paper) ? questionsOfTest : questionsOfExam)(paper)));
+  const refusals = await readAllKept<Refusal>(refusedName);
+  state.rows = refusals.map(refusal => ({ ...refusal, ...questions.get(refusal.question) }));
   go(screen);
 }
-const row = ({ title, text, words = plain, answer = '', files = '', given, code }: (typeof state.rows)[number]) => {
+const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, code }: (typeof state.rows)[number]) => {
   const time = serverText(given);
   return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
-    ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${words(answer)}</p>
+    ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${wordsOf(answer)}</p>
     ${filesOf(files)}<small>${reasons[code] ?? message(code)}</small></li>`;
 };
 const screen: Screen = {
@@ -62,7 +73,7 @@ const screen: Screen = {
   view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
       teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };
-/** The way there, where there are any. */
+/** Opens the refused answers, where there are any. */
 export const refusedLink = () =>
   outbox.refused
     ? html`<button class="quiet" @click=${open}>${

@@ -23,7 +23,7 @@ export interface Cell {
   current: boolean;
   open(): unknown;
 }
-/** Says the same as the colour to who can't tell colours apart. */
+/** The sign beside a colour, for people who can't tell colours apart. */
 const signs: Partial<Record<string, IconName>> = {
   answered: 'check',
   right: 'check',
@@ -42,11 +42,11 @@ export const legend = (texts: Readonly<Record<string, string>>) =>
   html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}>${signOf(look)}</i>${text}</li>`)}</ul>`;
 
 export interface Choice {
-  /** Before its text: a letter or number. */
+  /** The letter or number before the text. */
   mark: string;
   text: string;
   chosen: boolean;
-  /** Nothing can be chosen any more without it. */
+  /** Left out where nothing can be chosen any more. */
   choose?: (() => unknown) | undefined;
   /** What came of it, in a review. */
   look?: 'right' | 'wrong' | undefined;

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { byMenu } from '../../../kit/menu.ts';
 import { type Entry, isOffered, may } from '../rights.ts';
-import { type Stats, stats } from './stats.ts';
+import { examCount, type Stats, stats } from './stats.ts';
 
 interface Counter extends Entry {
   figures(stats: Stats): readonly string[];
@@ -33,10 +33,7 @@ const allCounters: Counter[] = [
     name: 'exams',
     label: 'Assessment',
     right: 'staff',
-    figures({ exams }) {
-      const count = (state: string) => exams.find(exam => exam.state === state)?.count ?? 0;
-      return [`${count('D')} Draft`, `${count('P')} Published`];
-    },
+    figures: stats => [`${examCount(stats, 'draft')} Draft`, `${examCount(stats, 'published')} Published`],
     open: async () => (await import('../exams/written.ts')).showWritten(),
   },
   {

@@ -1,4 +1,4 @@
-/** The figures on top of the home, as they were read last; they are read only where something is counted. */
+/** The figures on top of the home, as they were read last. */
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -8,15 +8,19 @@ import { refresher } from '../../../kit/refresh.ts';
 import { courses } from '../courses/server.ts';
 
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
-const kept = `lmsfigures${account.id}`;
-export const stats = store({ reply: storage.read<Stats>(kept) });
+const storageKey = `lmsfigures${account.id}`;
+export const stats = store({ reply: storage.read<Stats>(storageKey) });
+const examStates = { draft: 'D', published: 'P' } as const;
+/** How many exams a teacher has in a state. */
+export const examCount = ({ exams }: Stats, state: keyof typeof examStates) =>
+  exams.find(row => row.state === examStates[state])?.count ?? 0;
 
 export const loadStats = refresher(
   async () => {
     const reply = await quietly(courses.figures, {});
     if (!reply) return undefined;
     stats.reply = reply;
-    storage.write(kept, reply);
+    storage.write(storageKey, reply);
     return false;
   },
   { always: true },

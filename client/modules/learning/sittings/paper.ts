@@ -5,7 +5,7 @@
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
-import type { Given } from '../answering/answers.ts';
+import type { Given } from '../answering/stored-answers.ts';
 import { progressLine } from '../answering/views.ts';
 
 export type Row = Numbered<SatQuestion>;

@@ -5,7 +5,9 @@ import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
-import { clock, photoDraft, readAnswer, save } from '../answering/answers.ts';
+import { save } from '../answering/answers.ts';
+import { clock } from '../answering/clock.ts';
+import { photoDraft, readAnswer } from '../answering/stored-answers.ts';
 
 interface Photos {
   composer: Composer;

@@ -4,7 +4,7 @@
  */
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { serverTime } from '../../../kit/dates.ts';
-import { clock } from '../answering/answers.ts';
+import { clock } from '../answering/clock.ts';
 
 export const countsUp = (test: GivenTest) => 'hours' in test;
 

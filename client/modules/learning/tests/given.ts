@@ -9,7 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, dayHere, daysAway, hourText, serverTime } from '../../../kit/dates.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { clock } from '../answering/answers.ts';
+import { clock } from '../answering/clock.ts';
 import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { here, spanText } from '../times.ts';
