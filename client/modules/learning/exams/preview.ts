@@ -64,7 +64,7 @@ export async function openPreview(exam: ExamRow) {
       marksHidden: false,
       time: { label: 'Duration', text: () => lengthText(exam) },
       photos: WEB ? undefined : photosView,
-      left: removeAll,
+      afterLeaving: removeAll,
     },
     reply,
   );

@@ -2,7 +2,7 @@
 import './exams.css';
 import { html } from 'lit-html';
 import { replyFromBefore } from '../../../../contract/replies.ts';
-import { type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
+import { allMonths, type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
@@ -24,11 +24,13 @@ const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
+/** What the device keeps the list as. */
+const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
   const over = state.tab === 'Inactive';
-  const month = (over && state.month) || '-1';
-  const name = `list ${over ? 'I' : 'A'}${month}`;
+  const month = (over && state.month) || allMonths;
+  const name = listName(over, month);
   return records.load(async () => {
     const began = performance.now();
     const reply = await ask(service.givenExams({ over, month }), { cover: true });
@@ -41,49 +43,53 @@ function load(change: Partial<typeof state> = {}) {
     return exams && replyFromBefore(sittingService.methods.givenExams.reply, { exams }).exams;
   });
 }
-const start = async (exam: GivenExam, mode: 'sit' | 'read') =>
-  (await import('./sitting.ts')).openExam(exam, mode, () => {
+async function open(exam: GivenExam, mode: 'sit' | 'read') {
+  const { openExam } = await import('./sitting.ts');
+  return openExam(exam, mode, () => {
     void load();
   });
-const view = (exam: GivenExam) => (exam.results ? start(exam, 'read') : say('Result not Published'));
+}
+const openResult = (exam: GivenExam) => (exam.results ? open(exam, 'read') : say('Result not Published'));
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
-/** The one thing to do here: of the exams that can be written now the one that ends soonest. */
-const next = () =>
-  records.rows.filter(one => isShown(one) && isOpen(one)).sort((one, other) => endOf(one) - endOf(other))[0];
-// Who waits here for an exam sees that it has begun.
+/** Of the exams that can be written now the one that ends soonest: its button is the one that stands out. */
+function mostUrgent() {
+  const openExams = records.rows.filter(exam => isShown(exam) && isOpen(exam));
+  return openExams.sort((one, other) => endOf(one) - endOf(other))[0];
+}
+// A student who waits here for an exam sees that it has begun.
 setInterval(redraw, 10_000);
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
-const practice = ({ kind }: GivenExam) => (kind === 'practice' ? html`<small class="tag">Practice</small>` : '');
-const isMarked = ({ results, marksHidden }: GivenExam) => results && !marksHidden;
-const ways = (exam: GivenExam) => {
-  const name = nameOf(exam);
-  return html`<p class="ways">
-    ${state.tab === 'Active' ? html`<button class="main ${exam === next() ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'sit')}>Start</button>` : ''}
-    <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p>`;
-};
+const practiceTag = ({ kind }: GivenExam) => (kind === 'practice' ? html`<small class="tag">Practice</small>` : '');
+const showsMarks = ({ results, marksHidden }: GivenExam) => results && !marksHidden;
+const startButton = (exam: GivenExam) =>
+  html`<button class="main ${exam === mostUrgent() ? '' : 'soft'}" aria-label="Start, ${nameOf(exam)}"
+    @click=${() => open(exam, 'sit')}>Start</button>`;
+const buttons = (exam: GivenExam) => html`<p class="ways">
+    ${state.tab === 'Active' ? startButton(exam) : ''}
+    <button class="main soft" aria-label="View Result, ${nameOf(exam)}" @click=${() => openResult(exam)}>View Result</button></p>`;
 const row = (exam: GivenExam) => {
   const { remark, attempted, score } = exam;
   return html`${dayOver(exam, records.shown)}<li class="exam">
     <h2>${nameOf(exam)}</h2>
-    <p class="when"><small>${whenText(exam)}</small>${practice(exam)}</p>
+    <p class="when"><small>${whenText(exam)}</small>${practiceTag(exam)}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
     ${
-      isMarked(exam)
+      showsMarks(exam)
         ? html`<p class="facts"><span>Attempted : ${attempted}</span><span>Scored : ${score}</span></p>`
         : ''
     }
-    ${ways(exam)}</li>`;
+    ${buttons(exam)}</li>`;
 };
 const columns = {
-  Assessment: (exam: GivenExam) => html`${nameOf(exam)} ${practice(exam)}`,
+  Assessment: (exam: GivenExam) => html`${nameOf(exam)} ${practiceTag(exam)}`,
   When: whenText,
   Remark: ({ remark }: GivenExam) => remark,
-  Attempted: (exam: GivenExam) => (isMarked(exam) ? exam.attempted : ''),
-  Scored: (exam: GivenExam) => (isMarked(exam) ? exam.score : ''),
-  '': ways,
+  Attempted: (exam: GivenExam) => (showsMarks(exam) ? exam.attempted : ''),
+  Scored: (exam: GivenExam) => (showsMarks(exam) ? exam.score : ''),
+  '': buttons,
 };
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {

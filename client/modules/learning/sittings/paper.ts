@@ -19,26 +19,26 @@ export interface Surroundings {
   /** "answer" saves, "preview" does not, "result" shows what came of it. */
   mode: 'answer' | 'preview' | 'result';
   heading: string;
-  /** On the cover, with their labels. */
+  /** What the cover says, each with its label. */
   facts: readonly (readonly [string, string])[];
   instructions: string;
   marksHidden: boolean;
-  /** Beside the count of answers: the time that is left, or how long the exam takes. */
+  /** Stands beside the count of answers: the time that is left, or how long the exam takes. */
   time?: { label: string; text(): string } | undefined;
   /** Whether the answers are at the server. */
   state?: (() => string) | undefined;
   /** Hears what was changed, whether it is still being typed, and of photos when they were taken. */
-  changed?: ((question: SatQuestion, part: Partial<Given>, typing: boolean, taken?: number) => void) | undefined;
-  /** Adds photos to an answer. */
+  changed?: ((question: SatQuestion, part: Partial<Given>, isTyping: boolean, taken?: number) => void) | undefined;
+  /** Draws the photos of an answer, and the way to add some. */
   photos?: ((question: SatQuestion) => unknown) | undefined;
-  /** Why a question can't be left yet is told by this. */
+  /** Whether a question can be left; if not, this says why. */
   mayMove?: ((question: SatQuestion) => boolean) | undefined;
-  /** On the last question, in the place of "Next". */
+  /** Stands on the last question, in the place of "Next". */
   exit?: (() => unknown) | undefined;
-  /** Asked before the paper is left, and told after it was. */
-  leave?: (() => Promise<boolean>) | undefined;
-  left?: (() => void) | undefined;
-  /** Of an answer in the result. */
+  /** As of every screen, for the whole paper. */
+  mayLeave?: (() => Promise<boolean>) | undefined;
+  afterLeaving?: (() => void) | undefined;
+  /** Asks, in a result, that a teacher looks at an answer again. */
   recheck?: ((question: SatQuestion) => unknown) | undefined;
 }
 
@@ -63,8 +63,8 @@ export function fillPaper(
   Object.assign(paper, { around, sections, rows: numbered(questions), given, current: 0, step });
 }
 
-const nothing: Given = { answer: '', files: '', review: false };
-export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? nothing;
+const noAnswer: Given = { answer: '', files: '', review: false };
+export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? noAnswer;
 export const isAnswered = (question: SatQuestion) => Boolean(givenTo(question).answer || givenTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
 export const currentRow = () => answerable()[paper.current];
@@ -72,11 +72,11 @@ export const attempted = () => {
   const all = answerable();
   return `${all.filter(({ question }) => isAnswered(question)).length}/${all.length}`;
 };
-export const maximum = () => String(totalMarks(paper.rows.map(({ question }) => question)));
+export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
-export function change(question: SatQuestion, part: Partial<Given>, typing = false, taken?: number) {
+export function change(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
   paper.given = new Map(paper.given).set(question.id, { ...givenTo(question), ...part });
-  paper.around.changed?.(question, part, typing, taken);
+  paper.around.changed?.(question, part, isTyping, taken);
 }
 
 export const progress = () => progressLine({ ...paper.around, attempted: attempted() });

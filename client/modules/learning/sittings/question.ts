@@ -17,11 +17,11 @@ const stateOf = ({ question }: Row) => {
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
 export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
 /** Whether Prev or Next led on from the question that was opened. */
-let moved = false;
+let hasMoved = false;
 const navigator: Screen = {
   title: 'Navigator',
-  // Who went on from there reads the paper next, where the answers are.
-  refresh: () => moved && closeScreen(navigator),
+  // A student who went on from question to question comes back to the paper, where the answers are, and not to this.
+  refresh: () => hasMoved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
     ${cellList(
@@ -39,20 +39,20 @@ const navigator: Screen = {
 /* One question at a time */
 
 export function openQuestion(question: SatQuestion) {
-  moved = false;
+  hasMoved = false;
   paper.current = answerable().findIndex(row => row.question === question);
   go(oneQuestion);
 }
 async function move(by: 1 | -1) {
   if (!mayLeave()) return;
-  moved = true;
+  hasMoved = true;
   paper.current += by;
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
 }
 const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
 
-/** Answers are written, not brought along. */
+/** Nothing is copied into an answer or out of it. */
 const refuse = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);

@@ -6,7 +6,7 @@ import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { limits } from '../../../../contract/paper.ts';
-import { type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
+import { allMonths, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
 import { name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
@@ -35,15 +35,15 @@ import {
   paper,
   type Surroundings,
 } from './paper.ts';
-import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
+import { addToKept, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.openPaper>>;
 const state = store({ exam: {} as GivenExam, queued: false });
 /** Answers are taken: the paper is open, and its time runs. */
-let runs = false;
+let isRunning = false;
 /** Shows the list anew, after the exam. */
-let finished = () => {};
+let reloadList = () => {};
 
 /* The way in */
 
@@ -51,7 +51,7 @@ const queueText = 'Please wait you are in queue';
 let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
-  // Nobody loses a place by the back key.
+  // Nobody loses the place in the queue by the back key: the overlay comes again.
   closeQueue = showOverlay(queueText, view, { firm: true, closed: () => state.queued && showQueue() });
 }
 /** Asks until the server lets the student in, or says why not. */
@@ -60,9 +60,9 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
   const notYet = () =>
     say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
-    // Thousands may stand at one door: who waits for long asks less often.
-    for (let pause = 1000; ; pause = Math.min(2 * pause, 6000)) {
-      let waits = false;
+    // Thousands may open an exam at one moment: a phone that waits for long asks less often.
+    for (let pauseMs = 1000; ; pauseMs = Math.min(2 * pauseMs, 6000)) {
+      let isInQueue = false;
       const began = performance.now();
       const { uuid, model } = device.info;
       const call = service.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
@@ -70,16 +70,16 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
         cover: true,
         codes: {
           [learningCodes.queue]: () => {
-            waits = true;
+            isInQueue = true;
           },
           [learningCodes.examNotYet]: notYet,
         },
       });
       if (reply) clock.hear(reply.time, performance.now() - began);
-      if (!waits) return reply;
+      if (!isInQueue) return reply;
       if (!state.queued) showQueue();
       state.queued = true;
-      await wait(pause);
+      await wait(pauseMs);
     }
   } finally {
     state.queued = false;
@@ -87,7 +87,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
   }
 }
 
-/** As this phone had it open. */
+/** The paper as this phone had it open, without a network. */
 async function readPaper(exam: GivenExam) {
   const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
@@ -132,10 +132,11 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () 
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
   Object.assign(state, { exam });
-  finished = after;
+  reloadList = after;
   closePhotos();
   fillPaper({ ...around, ...answering }, found);
-  const left = new Set(withPhotosLeft());
+  // Photos of an earlier run of the page go on uploading.
+  const left = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
     if (left.has(question.id)) photosFor(question);
   }
@@ -151,66 +152,63 @@ async function askForRecheck(question: SatQuestion) {
 /* While it runs */
 
 const photosFor = (question: SatQuestion) =>
-  photosOf(question.id, givenTo(question).files, (files, taken) =>
-    paper.rows.some(row => row.question === question)
-      ? change(question, { files }, false, taken)
-      : void addToKept(question.id, files),
-  );
-/** Those of another exam go a way of their own. */
+  photosOf(question.id, givenTo(question).files, (files, taken) => {
+    const isOnView = paper.rows.some(row => row.question === question);
+    if (isOnView) change(question, { files }, false, taken);
+    else void addToKept(question.id, files);
+  });
+/** How many answers of this exam have photos on their way. */
 function photosLeft() {
-  const left = withPhotosLeft();
+  const left = questionsWithPhotosLeft();
   return left.length && answerable().filter(({ question }) => left.includes(question.id)).length;
 }
-/** After the end only photos arrive, which were taken before it. */
-const saveChange: NonNullable<Surroundings['changed']> = (question, part, typing, taken = clock.now()) => {
+/** What is saved after the end are photos that were taken before it. */
+const saveChange: NonNullable<Surroundings['changed']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
-  save({ ...part, question: question.id, sheet: question.key, given }, typing);
+  save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
 };
 
-const answering: Pick<
-  Surroundings,
-  'mode' | 'time' | 'state' | 'changed' | 'photos' | 'mayMove' | 'exit' | 'leave' | 'left'
-> = {
+const answering = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
   state: () => savedText(photosLeft()),
   changed: saveChange,
-  photos: question => photosFor(question).view(),
-  mayMove(question) {
+  photos: (question: SatQuestion) => photosFor(question).view(),
+  mayMove(question: SatQuestion) {
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
-    // What a bad line has stopped arrives later, without the student.
+    // A photo that a bad line has stopped arrives later, and the student need not wait.
     if (photos.arriving) say('Please wait. Upload in progress');
     else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
     return !photos.arriving && !hasTooMany;
   },
   exit,
-  leave: () => askSure(`Leave the exam: ${attempted()} answered`),
-  left: stop,
-};
+  mayLeave: () => askSure(`Leave the exam: ${attempted()} answered`),
+  afterLeaving: stop,
+} satisfies Partial<Surroundings>;
 
 function stop() {
-  runs = false;
+  isRunning = false;
   countdown.stop();
 }
 function startClock() {
-  runs = true;
+  isRunning = true;
   countdown.start({
     ends: endOf(state.exam),
     over: timeOver,
     async hear() {
       retryPhotos();
       const began = performance.now();
-      const reply = await quietly(service.givenExams, { over: false, month: '-1' });
+      const reply = await quietly(service.givenExams, { over: false, month: allMonths });
       if (reply) clock.hear(reply.time, performance.now() - began);
     },
   });
 }
-/** Nobody goes on writing what doesn't count any more. */
+// Nobody goes on writing an exam whose answers don't count any more.
 hearRefusals(refusals => {
   const found = refusals.find(({ sheet, code }) => sheet === paper.rows[0]?.question.key && code in endings);
-  if (!runs || !found) return;
+  if (!isRunning || !found) return;
   stop();
   showEnd(endings[found.code]!, 'Close');
 });
@@ -218,9 +216,9 @@ hearRefusals(refusals => {
 /* The ways out */
 
 async function close() {
-  if (await closeScreen(sheet)) finished();
+  if (await closeScreen(sheet)) reloadList();
 }
-/** `more`: what became of the answers. */
+/** `more` says what became of the answers. */
 function showEnd(text: string, button: string, more = () => '') {
   const closeOverlay = showOverlay(
     text,
@@ -235,7 +233,7 @@ function showEnd(text: string, button: string, more = () => '') {
 }
 const answersText = () => (outbox.waiting || photosLeft() ? keptText : `Your answers are saved: ${attempted()}.`);
 function timeOver() {
-  runs = false;
+  isRunning = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
 }
 /** Why the server takes no more answers from this device before the time is over. */
@@ -246,7 +244,7 @@ const endings: Record<number, string> = {
 };
 async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
-  if (!answering.mayMove!(currentRow()!.question)) return;
+  if (!answering.mayMove(currentRow()!.question)) return;
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(question, false, `Answered: ${attempted()}`))) return;
   await sendAll();
