@@ -1,4 +1,7 @@
-/** What can be done with an exam: by its author while it is a draft, by those who publish, by everybody who writes exams. */
+/**
+ * The menu of an exam. Its author changes it while it is a draft, those who publish exams decide on the rest, and everybody
+ * who writes exams can copy it.
+ */
 import { text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -15,8 +18,10 @@ import { openParticipants } from './participants.ts';
 import { openPreview } from './preview.ts';
 import { clock, exams, isAuthor, titleOf } from './staff.ts';
 
+/** The list in which the exam stands. */
 interface List {
   isDraft: boolean;
+  /** Whether the caller writes exams, and publishes them. */
   writes: boolean;
   publishes: boolean;
   reload(): unknown;
@@ -25,19 +30,22 @@ interface List {
   /** Opens the drafts of a day's month. */
   showDraft(day: string): unknown;
 }
-const question = 'Are you sure ?';
-const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
+const sure = 'Are you sure ?';
+const sureThoughRunning =
+  'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload, showPaper, showDraft }: List) {
+export function openOptions(exam: ExamRow, list: List) {
+  const { isDraft, writes, reload, showPaper, showDraft } = list;
   const { key, results, rechecks, marksHidden } = exam;
-  const publishes = all || exam.kind === 'practice';
+  // Everybody publishes practices.
+  const publishes = list.publishes || exam.kind === 'practice';
   const isRunning = exam.kind === 'exam' && clock.now() < endOf(exam);
-  const changes = isDraft && isAuthor(exam);
-  /** Asks, sends it and reads the list anew. */
+  const mayChange = isDraft && isAuthor(exam);
+  /** An entry that asks, sends the call and reads the list anew. */
   const item = (
     label: string,
     call: () => Promise<unknown>,
-    { done = texts.updated as string, confirm = question, after = reload } = {},
+    { done = texts.updated as string, confirm = sure, after = reload } = {},
   ): MenuItem => ({
     label,
     confirm,
@@ -46,18 +54,21 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
-  // Whoever publishes it again with the same message tells the students once more.
+  // Somebody who then publishes the exam again with the same message wants to tell the students once more.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
   const setResults = () => exams.publishResults({ published: !results, exam: key });
   const setRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
   const hideMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
+  const resultsItem = results
+    ? item('Unpublish Result', setResults)
+    : item('Publish Result', setResults, { confirm: isRunning ? sureThoughRunning : sure });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
-      changes && { label: 'Edit', run: () => changeExam(exam, showDraft) },
+      mayChange && { label: 'Edit', run: () => changeExam(exam, showDraft) },
       writes &&
         item('Duplicate', () => exams.copyExam({ exam: key }, unwritten), { after: () => showDraft(exam.startDay) }),
-      changes && {
+      mayChange && {
         label: 'Add/Edit Participant',
         run: () => openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload())),
       },
@@ -66,15 +77,11 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       isDraft && publishes && item('Publish & Lock', publish),
       !isDraft && publishes && item('UnPublish', takeBack),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
-      !isDraft &&
-        publishes &&
-        (results
-          ? item('Unpublish Result', setResults)
-          : item('Publish Result', setResults, { confirm: isRunning ? early : question })),
+      !isDraft && publishes && resultsItem,
       !isDraft && publishes && item(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', setRechecks),
       !isDraft && { label: 'Notify', ...notify },
-      changes && item(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
-      changes &&
+      mayChange && item(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
+      mayChange &&
         writes &&
         !exam.locked && {
           ...item('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
@@ -90,7 +97,7 @@ const message = createForm([
 ]);
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
   message.begin(`exam ${id} message`);
-  // It is published once; another message is only sent.
+  // The first message publishes a draft; another one is only sent.
   let publishes = isDraft;
   go(
     formScreen({

@@ -1,56 +1,57 @@
 /** Which students of a class sit an exam: chosen by hand, by section or by formula. */
 import { html } from 'lit-html';
-import { readName } from '../../../../contract/attachments.ts';
+import { readSections } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
-import type { Class, Pair } from './participants.ts';
-import { formulas, isInSet } from './reckoning.ts';
+import type { Class, Part } from './participants.ts';
+import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
 type Student = Awaited<ReturnType<typeof exams.students>>['students'][number];
-interface Section {
-  id: string;
-  name: string;
-}
+type Section = ReturnType<typeof readSections>[number];
 interface Choice {
   sections: readonly Section[];
   students: readonly Student[];
-  /** Ids of sections, and keys of students. */
+  /** The ids of the sections that are chosen. */
   picked: ReadonlySet<string>;
+  /** The keys of the students who are chosen, and of those who sit the exam as it is saved. */
   ticked: ReadonlySet<string>;
-  /** Those who sit the exam as it is saved. */
   saved: ReadonlySet<string>;
   formula: string;
 }
-const none = 'N';
+/** Chosen in the place of a formula. */
+const noFormula = 'N';
 
-/** Of its class; where the caller may not add that class any more, those that sit the exam. */
-function sectionsOf({ sections, places, className }: Pair, known: Class | undefined): Section[] {
-  const names = places.split(',');
-  const entries = known
-    ? known.sections.split(',').map(entry => entry.split('@@'))
-    : sections.split(',').map((id, at) => [id, names[at]]);
-  return entries.flatMap(([id, name = '']) => (id ? [{ id, name: readName(name) || className }] : []));
+/** The sections of a part's class. `known`: that class, where the caller may add it; else there are those that sit the exam. */
+function sectionsOf({ sections, places, className }: Part, known: Class | undefined): Section[] {
+  if (known) return readSections(known.sections);
+  const names = namesIn(places);
+  return sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || className }] : []));
 }
 const isChanged = ({ ticked, saved }: Choice) => ticked.size !== saved.size || [...ticked].some(key => !saved.has(key));
 const studentsIn = ({ students }: Choice, { id }: Section) => students.filter(({ section }) => section === id);
 
-/** The ticks that follow from the sections and the formula; those made by hand go. */
+/** Ticks those whom sections and formula name. Ticks that were made by hand are lost. */
 function tickAll(choice: Choice) {
   const { picked, formula, sections } = choice;
-  const isMeant = (_: Student, place: number) => formula === none || isInSet(formula, place);
-  const found = sections.filter(({ id }) => picked.has(id)).flatMap(one => studentsIn(choice, one).filter(isMeant));
-  choice.ticked = new Set(found.map(({ key }) => key));
+  const isMeant = (_: Student, place: number) => formula === noFormula || isInSet(formula, place);
+  const chosenSections = sections.filter(({ id }) => picked.has(id));
+  const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(isMeant));
+  choice.ticked = new Set(students.map(({ key }) => key));
 }
 const flipped = (all: ReadonlySet<string>, key: string) =>
   new Set(all.has(key) ? [...all].filter(one => one !== key) : [...all, key]);
 function tickSection(choice: Choice, students: readonly Student[], on: boolean) {
-  const keys = students.map(({ key }) => key);
-  choice.ticked = new Set([...[...choice.ticked].filter(key => !keys.includes(key)), ...(on ? keys : [])]);
+  const ticked = new Set(choice.ticked);
+  for (const { key } of students) {
+    if (on) ticked.add(key);
+    else ticked.delete(key);
+  }
+  choice.ticked = ticked;
 }
 
 const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>
@@ -82,7 +83,7 @@ function choiceView(choice: Choice) {
           html`<button class="chip" aria-pressed=${picked.has(id)} @click=${() => flip(id)}>${name}</button>`,
       )}</div></div>
       <label class="field"><span class="label">Select by formula</span>${select({
-        options: [{ value: none, label: 'No' }, ...formulas.map(value => ({ value, label: `Set ${value}` }))],
+        options: [{ value: noFormula, label: 'No' }, ...formulas.map(value => ({ value, label: `Set ${value}` }))],
         chosen: formula,
         choose(formula) {
           choice.formula = formula;
@@ -93,28 +94,27 @@ function choiceView(choice: Choice) {
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
-/** `known`: the class, where the caller may add it. */
-export async function chooseStudents(pair: Pair, known: Class | undefined) {
-  const { subject, class: classId, key: exam } = pair;
-  const part = { exam, subject, schoolClass: classId };
-  const sections = sectionsOf(pair, known);
+/** `known`: the part's class, where the caller may add it. */
+export async function chooseStudents(part: Part, known: Class | undefined) {
+  const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
+  const sections = sectionsOf(part, known);
   async function read() {
-    const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });
+    const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
     const students = (await ask(call, { cover: true }))?.students;
     return students && { students, saved: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
   }
   const found = await read();
   if (!found) return;
   const { students, saved } = found;
-  const picked = new Set(pair.sections.split(','));
-  const choice = store<Choice>({ sections, students, picked, saved, ticked: saved, formula: none });
+  const picked = new Set(part.sections.split(','));
+  const choice = store<Choice>({ sections, students, picked, saved, ticked: saved, formula: noFormula });
   async function save() {
     const { ticked } = choice;
     const chosen = sections.flatMap(section => studentsIn(choice, section).filter(({ key }) => ticked.has(key)));
     if (!chosen.length) return say(texts.chooseOne);
     if (!(await askSure(`Save: ${chosen.length} students`))) return;
     const call = exams.changePart({
-      ...part,
+      ...params,
       sections: [...new Set(chosen.map(({ section }) => section))],
       students: chosen.map(({ key }) => key),
     });
@@ -126,7 +126,7 @@ export async function chooseStudents(pair: Pair, known: Class | undefined) {
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),
-    // Whoever has taken a tick back after a lost reply has something to save again.
+    // When the reply to a save was lost, this tells what is saved: only the rest is a change.
     refresh: async () => Object.assign(choice, await read()),
     view: () => choiceView(choice),
   });

@@ -1,14 +1,18 @@
-/** What a teacher draws with, and the strokes on a photo: they are kept apart from it until they are saved. */
+/** What a teacher draws with, and the strokes on a photo. Until they are saved the photo itself stays as it was. */
 
 /** The colours along the slider, from 0 to 100. */
 const palette = ['000000', 'ffffff', 'ff5a1f', 'ffd400', '9be000', '1fa83a', '19c8d8', '2457e6', 'ff5ab0', 'ff2d2d'];
 export const track = `linear-gradient(to right, ${palette.map(colour => `#${colour}`).join()})`;
 export function colourAt(place: number) {
-  const at = (place / 100) * (palette.length - 1);
-  const [from = '', to = from] = palette.slice(Math.floor(at), Math.floor(at) + 2);
-  const part = (text: string, index: number) => Number.parseInt(text.slice(index, index + 2), 16);
-  const mix = (index: number) => Math.round(part(from, index) + (part(to, index) - part(from, index)) * (at % 1));
-  return `#${[0, 2, 4].map(index => mix(index).toString(16).padStart(2, '0')).join('')}`;
+  const position = (place / 100) * (palette.length - 1);
+  const [before = '', after = before] = palette.slice(Math.floor(position), Math.floor(position) + 2);
+  /** Red, green and blue begin at 0, 2 and 4. */
+  const part = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);
+  const mixed = [0, 2, 4].map(start => {
+    const difference = part(after, start) - part(before, start);
+    return Math.round(part(before, start) + difference * (position % 1));
+  });
+  return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`;
 }
 
 export interface Brush {
@@ -33,16 +37,16 @@ export interface Stroke {
   width: number;
   points: readonly (readonly [x: number, y: number])[];
 }
-/** The newest last; older ones can't be brought back. */
-const most = 15;
-export const remember = <State>(history: readonly State[], state: State) => [...history, state].slice(-most);
+/** So many steps can be undone. */
+const undoSteps = 15;
+export const remember = <State>(history: readonly State[], state: State) => [...history, state].slice(-undoSteps);
 
 type Photo = CanvasImageSource & { width: number; height: number };
 /** Draws the photo, turned by so many degrees, with its strokes: the canvas becomes as large as that. */
 export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly Stroke[], turned: number) {
   const { width, height } = photo;
-  const lies = turned % 180 !== 0;
-  const size = { width: lies ? height : width, height: lies ? width : height };
+  const isOnItsSide = turned % 180 !== 0;
+  const size = isOnItsSide ? { width: height, height: width } : { width, height };
   if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size);
   const context = canvas.getContext('2d')!;
   context.setTransform(1, 0, 0, 1, size.width / 2, size.height / 2);
@@ -50,7 +54,7 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
   context.translate(-width / 2, -height / 2);
   context.drawImage(photo, 0, 0);
   for (const { ink, width, points } of strokes) {
-    // One line at once: a translucent one has no darker joints.
+    // The whole line is drawn at once: else a translucent one would be darker at each point.
     context.beginPath();
     for (const [x, y] of points) context.lineTo(x, y);
     const opaque = ink.endsWith('ff');

@@ -1,7 +1,13 @@
 /** Who sat an exam, how far the answers are checked, and the figures of a class. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
-import { type CheckingRow, type ExamRow, seenOf } from '../../../../contract/services/exams.ts';
+import {
+  allSections,
+  type CheckingRow,
+  type ExamRow,
+  readSections,
+  seenOf,
+} from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -16,8 +22,7 @@ import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
 import { clock, sittings, titleOf } from './staff.ts';
 
-const all = '-1';
-/** An exam whose answers are being checked. */
+/** The screen's state: an exam, and the students of a section who sit it. */
 const openList = (exam: ExamRow) => ({
   exam,
   answers: createReading<readonly CheckingRow[]>(),
@@ -59,7 +64,7 @@ async function startAnew(open: Open, row: CheckingRow) {
   await clear(open, key, 'reset', seenOf(row), () => {
     isOutdated = true;
   });
-  // The student has answered since the list came: the question is what is lost now.
+  // The student has answered since the list came: the teacher is asked again, with what would be lost now.
   const newer = isOutdated && (await open.answers.refresh()) && open.answers.value?.find(one => one.key === key);
   if (newer) await startAnew(open, newer);
 }
@@ -70,31 +75,35 @@ async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', se
 }
 
 const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');
-const minutes = ({ started, ended }: CheckingRow) =>
+const minutesText = ({ started, ended }: CheckingRow) =>
   started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
-/** Nobody sees a total of 0. */
+/** "7.5/10"; the total of a paper without marks is left out. */
 const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
+
+/** Frees the device that holds the exam, or starts the exam anew for a student whom no device holds. */
+function deviceButton(open: Open, row: CheckingRow) {
+  if (open.state.freed.has(row.key)) return '';
+  if (row.holds) {
+    return html`<button class="quiet" aria-label="Clear Device of ${row.name}"
+      @click=${() => free(open, row)}>Clear Device</button>`;
+  }
+  const isOver = clock.now() >= endOf(open.exam);
+  if (isOver) return '';
+  return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(open, row)}>Reset</button>`;
+}
 
 function table(open: Open, rows: readonly CheckingRow[]) {
   const { exam, state } = open;
-  const { appeared, average, most, least, first, last } = statistics(rows);
-  const look = (row: CheckingRow) =>
-    row === first ? 'is-good' : row === last ? 'is-bad' : row.answered ? 'has-answered' : 'is-away';
-  const isOver = clock.now() >= endOf(exam);
-  const tools = (row: CheckingRow) => {
-    const { holds } = row;
-    return html`<button class="chip" aria-pressed=${holds} aria-label="Check ${row.name}"
-        @click=${() => openSheet(exam, row)}>Check</button>
-      ${
-        state.freed.has(row.key)
-          ? ''
-          : holds
-            ? html`<button class="quiet" aria-label="Clear Device of ${row.name}" @click=${() => free(open, row)}>Clear Device</button>`
-            : isOver
-              ? ''
-              : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(open, row)}>Reset</button>`
-      }`;
+  const { appeared, average, most, least, best, lowest } = statistics(rows);
+  const look = (row: CheckingRow) => {
+    if (row === best) return 'is-good';
+    if (row === lowest) return 'is-bad';
+    return row.answered ? 'has-answered' : 'is-away';
   };
+  const tools = (row: CheckingRow) =>
+    html`<button class="chip" aria-pressed=${row.holds} aria-label="Check ${row.name}"
+        @click=${() => openSheet(exam, row)}>Check</button>
+      ${deviceButton(open, row)}`;
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
   const who = (row: CheckingRow) =>
     html`<span class=${look(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
@@ -112,7 +121,7 @@ function table(open: Open, rows: readonly CheckingRow[]) {
               ? {
                   'Start Time': row => timeOf(row.started),
                   'End Time': row => timeOf(row.ended),
-                  'Total Time': minutes,
+                  'Total Time': minutesText,
                 }
               : { 'Adm. No': row => row.admission, Checked: row => row.checked, Scored: scoreOf }),
             '': tools,
@@ -121,15 +130,12 @@ function table(open: Open, rows: readonly CheckingRow[]) {
     }`;
 }
 /** The sections of the exam, each with the label of its class. */
-const sectionsOf = ({ sections: ids, places }: ExamRow) => {
+const sectionsOf = ({ sections, places }: ExamRow) => {
   const labels = namesIn(places);
-  return ids
-    .split(',')
-    .filter(Boolean)
-    .map((entry, at) => ({ id: entry.split('@@')[0] ?? '', name: labels[at] ?? entry.split('@@')[1] ?? '' }));
+  return readSections(sections).map(({ id, name }, index) => ({ id, name: labels[index] ?? name }));
 };
-/** `changed` hears when it is left: marks may have been given. */
-export function openChecking(exam: ExamRow, changed: () => unknown) {
+/** `afterLeaving` reads the list of exams anew: marks may have been given. */
+export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   const open = openList(exam);
   const { answers, state } = open;
   const refresh = () => state.section && answers.refresh();
@@ -141,7 +147,7 @@ export function openChecking(exam: ExamRow, changed: () => unknown) {
     view: () => html`
       <div class="narrows"><label><small>Class</small>${select({
         label: 'Class',
-        options: [{ value: all, label: 'All' }, ...optionsOf(sectionsOf(exam))],
+        options: [{ value: allSections, label: 'All' }, ...optionsOf(sectionsOf(exam))],
         chosen: state.section,
         choose: section => choose(open, section),
         empty: state.section ? undefined : 'Select',
@@ -154,10 +160,10 @@ export function openChecking(exam: ExamRow, changed: () => unknown) {
           ? answers.view(rows => table(open, rows))
           : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
-    // Marks were saved meanwhile.
-    refresh: refresh,
+    // Marks may have been saved on the screen above.
+    refresh,
     afterLeaving: () => {
-      void changed();
+      void afterLeaving();
     },
   });
 }

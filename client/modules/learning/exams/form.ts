@@ -13,7 +13,7 @@ import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
 const tooSoon = 'The end must be after the start';
-/** Who has just written a practice often writes another one. */
+/** The kind that was chosen last: who has just written a practice often writes another one. */
 let lastKind = 'exam';
 const form = createForm([
   {
@@ -35,7 +35,7 @@ const form = createForm([
     start: 'Y',
     options: yesOrNo,
   },
-  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: follow },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: moveEndDay },
   { name: 'startTime', label: 'Time', kind: 'time', rule: required },
   {
     name: 'endDay',
@@ -56,21 +56,25 @@ const form = createForm([
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 1000) },
 ]);
 /** The first day as it was before a change. */
-let firstDay = '';
-/** Most exams end on the day on which they begin: so does this one until the person says otherwise. */
-function follow(day: string) {
+let startDayBefore = '';
+/** Most exams end on the day on which they begin: the last day follows the first one until the person says otherwise. */
+function moveEndDay(startDay: string) {
   const { values } = form;
-  if (!values.endDay || values.endDay === firstDay) values.endDay = day;
-  firstDay = day;
+  if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;
+  startDayBefore = startDay;
 }
 const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
 const entered = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
-/** `show` opens the list where the exam of a day stands, `showPaper` its paper. */
-export function addExam(reload: () => unknown, show: (day: string) => unknown, showPaper: (exam: string) => unknown) {
+/** `showDraft` opens the list where the exam of a day stands, `showPaper` its paper. */
+export function addExam(
+  reload: () => unknown,
+  showDraft: (day: string) => unknown,
+  showPaper: (exam: string) => unknown,
+) {
   form.begin('exam new');
-  firstDay = form.values.startDay;
+  startDayBefore = form.values.startDay;
   let made: { key: string; day: string } | undefined;
   go(
     formScreen({
@@ -82,22 +86,22 @@ export function addExam(reload: () => unknown, show: (day: string) => unknown, s
         made = reply && { key: reply.key, day: values.startDay };
         return made;
       },
-      // Who sits it comes next, over the list.
+      // The next screen asks who sits the exam; it opens over the list.
       afterLeaving() {
         if (!made) return;
         const { key, day } = made;
-        void show(day);
+        void showDraft(day);
         void openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload()));
       },
     }),
   );
 }
-export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
+export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
   const { kind, title, startDay, startTime, endDay, endTime, instructions } = exam;
   const shuffle = flag(exam.shuffle);
   lastKind = kind;
   form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
-  firstDay = form.values.startDay;
+  startDayBefore = form.values.startDay;
   go(
     formScreen({
       ...looks,
@@ -105,7 +109,7 @@ export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...entered(values) });
         const saved = await ask(call, { cover: true, done: texts.updated });
-        if (saved) void show(values.startDay);
+        if (saved) void showDraft(values.startDay);
         return saved;
       },
     }),

@@ -14,18 +14,18 @@ import { namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
 type Reply = Awaited<ReturnType<typeof exams.classes>>;
-/** A class in a subject. */
-export type Pair = Reply['parts'][number];
+/** A class that sits the exam, and the subject in which it does. */
+export type Part = Reply['parts'][number];
 export type Class = Reply['classes'][number];
 
 interface Participants {
   classes: readonly Class[];
-  pairs: readonly Pair[];
-  /** Of the chosen class; nothing while they are on their way. */
+  parts: readonly Part[];
+  /** Of the chosen class; undefined while they are on their way. */
   subjects: readonly Option[] | undefined;
 }
 
-function createPairForm(state: Participants) {
+function createPartForm(state: Participants) {
   const form = createForm([
     {
       name: 'class',
@@ -33,7 +33,7 @@ function createPairForm(state: Participants) {
       kind: 'select',
       options: () => optionsOf(state.classes, 'key'),
       changed: findSubjects,
-      check: of => (of ? undefined : 'Please Select Class'),
+      check: schoolClass => (schoolClass ? undefined : 'Please Select Class'),
     },
     {
       name: 'subject',
@@ -51,47 +51,46 @@ function createPairForm(state: Participants) {
   }
   return form;
 }
-const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
+const nameOf = ({ className, subjectName }: Part) => `${className}, ${subjectName}`;
 
-/** `left` hears when it is left, and whether the person goes on to the questions. */
-export async function openParticipants(exam: string, left: (goesOn: boolean) => unknown) {
-  const state = store<Participants>({ classes: [], pairs: [], subjects: [] });
-  const form = createPairForm(state);
+/** `afterLeaving` hears whether the person goes on to the questions. */
+export async function openParticipants(exam: string, afterLeaving: (goesOn: boolean) => unknown) {
+  const state = store<Participants>({ classes: [], parts: [], subjects: [] });
+  const form = createPartForm(state);
   async function load() {
     const reply = await ask(exams.classes({ exam }), { cover: true });
-    if (reply) Object.assign(state, { classes: reply.classes, pairs: reply.parts });
+    if (reply) Object.assign(state, { classes: reply.classes, parts: reply.parts });
     return !!reply;
   }
   async function add() {
     if (!form.isValid()) return;
     const call = exams.addPart({ exam, schoolClass: form.values.class, subject: form.values.subject }, form);
-    // Also when it was refused: only the first reply may have been lost.
+    // The form is emptied after a refusal too: the part may be there already, because only the first reply was lost.
     if (!(await ask(call)) && !connection.online) return;
     state.subjects = [];
     form.reset();
   }
-  async function remove(pair: Pair) {
-    if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
-    await ask(exams.deletePart({ exam, subject: pair.subject, schoolClass: pair.class }), { done: texts.updated });
+  async function remove(part: Part) {
+    if (!(await askSure(`Delete: ${nameOf(part)}`, true))) return;
+    await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), { done: texts.updated });
   }
-  const advance = (pair: Pair) =>
-    chooseStudents(
-      pair,
-      state.classes.find(({ id }) => id === pair.class),
-    );
-  const pairRow = (pair: Pair) => {
-    const { className, places } = pair;
-    const name = nameOf(pair);
+  const choose = (part: Part) => {
+    const known = state.classes.find(({ id }) => id === part.class);
+    return chooseStudents(part, known);
+  };
+  const partRow = (part: Part) => {
+    const { className, places } = part;
+    const name = nameOf(part);
     const sections = namesIn(places).filter(Boolean).join();
     return html`<li class="record"><div class="row"><span class="text">
-        <b>${className} ${sections && `(${sections})`}</b><small>${pair.subjectName}</small>
-        <small>${pair.students} Students</small></span></div>
-      <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
-      <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
+        <b>${className} ${sections && `(${sections})`}</b><small>${part.subjectName}</small>
+        <small>${part.students} Students</small></span></div>
+      <button class="chip" aria-label="Advance, ${name}" @click=${() => choose(part)}>Advance</button>
+      <button class="tool" aria-label="Delete ${name}" @click=${() => remove(part)}>${icon('bin')}</button></li>`;
   };
   const list = () =>
-    state.pairs.length
-      ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
+    state.parts.length
+      ? html`<ul class="list" aria-label="Participants">${state.parts.map(partRow)}</ul>`
       : noRows('people', {
           text: 'Nobody sits this exam yet',
           hint: state.classes.length
@@ -103,12 +102,12 @@ export async function openParticipants(exam: string, left: (goesOn: boolean) => 
   const screen: Screen = {
     title: 'Add/Edit Participant',
     full: true,
-    actions: () => (state.pairs.length ? [{ label: 'Questions', run: goOn }] : []),
+    actions: () => (state.parts.length ? [{ label: 'Questions', run: goOn }] : []),
     refresh: load,
     view: () => html`${list()}
       <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
     afterLeaving: () => {
-      void left(goesOn);
+      void afterLeaving(goesOn);
     },
   };
   function goOn() {

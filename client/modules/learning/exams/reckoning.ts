@@ -22,24 +22,28 @@ export const formulas = [2, 3, 4].flatMap(size => [...'ABCD'].slice(0, size).map
 export const isInSet = (formula: string, place: number) =>
   place % Number(formula[0]) === 'ABCD'.indexOf(formula[1] ?? '');
 
-/** "7.5/10" */
-const scored = ({ score }: CheckingRow) => score.split('/').map(Number) as [number, number];
-/** Those who did not appear count with nothing. */
+/** "7.5/10" as the marks that a student has, and those of the paper. */
+function readScore({ score }: CheckingRow) {
+  const [marks = 0, total = 0] = score.split('/').map(Number);
+  return { marks, total };
+}
+/** The figures of a class. Students who did not appear count with no marks. */
 export function statistics(rows: readonly CheckingRow[]) {
-  const scores = rows.map(row => scored(row)[0]);
-  const total = rows.map(row => scored(row)[1]).findLast(Boolean);
-  const sum = scores.reduce((all, one) => all + one, 0);
-  const best = Math.max(0, ...scores);
-  const least = rows.length ? Math.min(...scores) : 0;
-  const of = (score: number) => (rows.length && total ? `${score}/${total}` : String(score));
+  const scores = rows.map(readScore);
+  const marks = scores.map(score => score.marks);
+  const total = scores.findLast(score => score.total)?.total;
+  const sum = marks.reduce((all, one) => all + one, 0);
+  const most = Math.max(0, ...marks);
+  const least = rows.length ? Math.min(...marks) : 0;
+  const scoreText = (own: number) => (total ? `${own}/${total}` : String(own));
   return {
     appeared: `${rows.filter(({ appeared }) => appeared).length}/${rows.length}`,
     average: sum ? (sum / rows.length).toFixed(2) : '0',
-    most: of(best),
-    least: of(least),
-    /** Who has them: the first of several. */
-    first: best ? rows[scores.indexOf(best)] : undefined,
-    last: rows[scores.indexOf(least)],
+    most: scoreText(most),
+    least: scoreText(least),
+    /** The student with the most marks, and the one with the least: the first of several. */
+    best: most ? rows[marks.indexOf(most)] : undefined,
+    lowest: rows[marks.indexOf(least)],
   };
 }
 
@@ -54,6 +58,9 @@ export function lengthText({
   return `${Math.floor(minutes / 60)} hr ${String(minutes % 60).padStart(2, '0')} min`;
 }
 
-/** What a version of an answer changed, with so many photos more or fewer. */
-export const changeText = (text: boolean, photos: number) =>
-  `${text ? 'Answer text updated | ' : ''}${photos > 0 ? 'Image added by User' : photos < 0 ? 'Image deleted by User' : ''}`;
+/** What a version of an answer has changed, with so many photos more, or fewer where `morePhotos` is below 0. */
+export function changeText(hasOtherText: boolean, morePhotos: number) {
+  const text = hasOtherText ? 'Answer text updated | ' : '';
+  if (morePhotos > 0) return `${text}Image added by User`;
+  return morePhotos < 0 ? `${text}Image deleted by User` : text;
+}

@@ -5,7 +5,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 
-/** The lists of exams tell it the time. */
+/** The server's clock, which each list of exams sets. */
 export const clock = createServerClock();
 
 /** Writing exams, and checking them. */

@@ -10,7 +10,7 @@ import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { loadStats, stats } from '../home/stats.ts';
+import { examCount, loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { dayOver, whenText } from '../times.ts';
 import { openOptions } from './actions.ts';
@@ -22,20 +22,20 @@ import { clock, exams, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
-/** Each filter shows its rows among all: choosing one ends the other. */
-const none = { class: '', subject: '', kind: '' };
+/** The filters. Choosing one ends the others. */
+const noFilters = { class: '', subject: '', kind: '' };
 const state = store({
   tab: 'Draft' as Tab,
   month: monthOf(schoolDay()),
-  /** The caller writes exams, and publishes them. */
+  /** Whether this account writes exams, and publishes them. */
   writes: false,
   publishes: false,
-  ...none,
+  ...noFilters,
 });
 const records = createRecords<ExamRow>();
 
 function load(change: Partial<typeof state> = {}) {
-  Object.assign(state, none, change);
+  Object.assign(state, noFilters, change);
   const { tab, month } = state;
   return records.load(async () => {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
@@ -54,10 +54,11 @@ async function showPaper(key: string) {
   const exam = records.rows.find(one => one.key === key);
   if (exam) await openPaper(exam);
 }
-/** Where a draft that was saved stands. */
+/** Opens the drafts of a day's month, where one that was saved stands. */
 const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
+/** Whether a list of ids, joined by ",", has the one that a filter wants. */
 const has = (list: string, id: string) => !id || list.split(',').includes(id);
 const isShown = (exam: ExamRow) =>
   has(exam.classIds, state.class) && has(exam.subjectIds, state.subject) && has(exam.kind, state.kind);
@@ -94,38 +95,43 @@ const columns = () => ({
   '': options,
 });
 
-/** Their names by id. */
-const named = (ids: string, names: readonly string[]) =>
-  ids.split(',').flatMap((id, at) => (id && names[at] ? [[id, names[at]] as const] : []));
+/** Ids that are joined by ",", each with its name. */
+const withNames = (ids: string, names: readonly string[]) =>
+  ids.split(',').flatMap((id, index) => (id && names[index] ? [[id, names[index]] as const] : []));
 function filters() {
   const rows = records.rows;
-  const classes = rows.flatMap(exam => named(exam.classIds, namesIn(exam.places).map(classOf)));
-  const subjects = rows.flatMap(exam => named(exam.subjectIds, namesIn(exam.subjects)));
+  const classes = rows.flatMap(exam => withNames(exam.classIds, namesIn(exam.places).map(classNameOf)));
+  const subjects = rows.flatMap(exam => withNames(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
     ['practice', 'Practice'],
     ['exam', 'Exam'],
   ]);
-  const only = (name: keyof typeof none) => (key: string) => {
-    Object.assign(state, none, { [name]: key });
+  const only = (name: keyof typeof noFilters) => (key: string) => {
+    Object.assign(state, noFilters, { [name]: key });
   };
   return html`<div class="narrows">
     ${filter('Class', new Map(classes), state.class, only('class'))}
     ${filter('Subject', new Map(subjects), state.subject, only('subject'))}
     ${filter('Type', kinds, state.kind, only('kind'))}</div>`;
 }
-const classOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
+/** "7" of "7 - B" */
+const classNameOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
 
-/** Their author would look for it in the menu. */
+/** Authors who may not publish would look for "Publish" in the exam's menu. */
 const publisherHint = () =>
   state.tab === 'Draft' && !state.publishes && records.rows.some(({ kind }) => kind === 'exam')
     ? 'The office publishes exams'
     : undefined;
 
-/** Whoever has planned an exam for a later month would write it again, and on a month's first day all others are older. */
-function noExams() {
-  const [what, kind] = state.tab === 'Draft' ? ['No drafts', 'D'] : ['None published', 'P'];
-  const others = stats.reply?.exams.find(one => one.state === kind)?.count;
-  return `${what} in this month${others ? `, ${others} in others` : ''}`;
+/**
+ * Says that other months have exams. Else a teacher who has planned one for a later month would write it again, and on the
+ * first day of a month all would seem to be lost.
+ */
+function noExamsText() {
+  const isDraft = state.tab === 'Draft';
+  const others = stats.reply ? examCount(stats.reply, isDraft ? 'draft' : 'published') : 0;
+  const text = `${isDraft ? 'No drafts' : 'None published'} in this month`;
+  return others ? `${text}, ${others} in others` : text;
 }
 
 const add = () => addExam(reload, showDraft, showPaper);
@@ -144,7 +150,7 @@ const list: Screen = {
       only: isShown,
       table: WEB && { columns: columns(), open },
       none: {
-        text: noExams(),
+        text: noExamsText(),
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
       },
     })}`,
