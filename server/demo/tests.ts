@@ -73,11 +73,14 @@ export function fillTests({ summit }: Institutes) {
   }
 
   // These run for weeks, so that whoever looks at the demo can take them.
-  const running = [
-    quiz('Laws of motion', 'Read each question twice. You see the right answers when you submit.', forces),
-    sheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321'),
-  ];
-  for (const test of running) schedule(test, section, today - day, today + 30 * day);
+  const forcesQuiz = quiz(
+    'Laws of motion',
+    'Read each question twice. You see the right answers when you submit.',
+    forces,
+  );
+  schedule(forcesQuiz, section, today - day, today + 30 * day);
+  const functionsSheet = sheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321');
+  schedule(functionsSheet, section, today - day, today + 30 * day);
   quiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
   sheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
   const chapter = store.one<{ id: number }>(

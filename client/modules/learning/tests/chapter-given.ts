@@ -16,7 +16,7 @@ async function take(test: GivenChapterTest) {
   showSheet(() => {
     void lessonContent.refresh();
   });
-  // The list knows now that it was started.
+  // The list has to know that the test was started.
   void lessonContent.refresh();
 }
 const open = (test: GivenChapterTest) =>

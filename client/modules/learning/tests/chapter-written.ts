@@ -68,14 +68,14 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
         made = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
         return true;
       },
-      // Its questions come next, over the list.
+      // The test's questions come next, over the list.
       afterLeaving: () => {
         if (made) void openQuestions(made);
       },
     }),
   );
 }
-/** The kind and the rows of a sheet are only asked for at first. */
+/** The type of a test, and the rows of an answer sheet, are asked for only when it is added. */
 const changeable = ['title', 'hours', 'minutes', 'options', 'text'] as const;
 const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapterTest) => ({
   type,
@@ -86,16 +86,19 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
   hours: String(hours),
   minutes: String(minutes),
 });
-/** The time is one value at the server. */
+/** What was changed, and what stood there. Hours and minutes are one value at the server. */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
-  const seen = new Map(form.seen().map((text, at) => [names[at], text]));
-  if (seen.delete('hours') || seen.has('minutes')) seen.set('minutes', String(hours * 60 + minutes));
+  const seen = new Map(form.seen().map((text, index) => [names[index], text]));
+  const isTimeChanged = seen.has('hours') || seen.has('minutes');
+  seen.delete('hours');
+  if (isTimeChanged) seen.set('minutes', String(hours * 60 + minutes));
+  // No names would mean that everything was changed.
   return { changed: [...seen.keys()].join() || 'none', seen: [...seen.values()] };
 }
 function change(test: WrittenChapterTest) {
   const { id, key } = test;
-  /** As the form knows it. */
+  /** The test that the form was filled with. */
   let known = test;
   form.begin(`chapter test ${id}`, fieldsOf(test));
   const screen = formScreen({
@@ -117,7 +120,7 @@ function change(test: WrittenChapterTest) {
 }
 
 const noTimes = { day: '', start: '', end: '' };
-/** Offers the batches that don't have it yet. */
+/** Offers the batches that don't have the test yet. */
 async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
   const reply = await ask(courses.batches(), { cover: true });
   if (!reply) return;

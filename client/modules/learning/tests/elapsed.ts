@@ -6,15 +6,18 @@ import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { clock } from '../answering/clock.ts';
 
+/** Whether it is a chapter's test: those alone say how long they should take. */
 export const countsUp = (test: GivenTest) => 'hours' in test;
 
 let started = '';
 let submitted = '';
 export function noteTimes(start: string, end: string) {
-  [started, submitted] = [start, end];
+  started = start;
+  submitted = end;
 }
 export const noteEnd = (end: string) => noteTimes(started, end);
 
-const passed = (until: number) => Math.max(until - serverTime(started).getTime(), 0);
-export const elapsed = () => passed(clock.now());
-export const taken = () => passed(submitted ? serverTime(submitted).getTime() : clock.now());
+const sinceStart = (moment: number) => Math.max(moment - serverTime(started).getTime(), 0);
+/** How many milliseconds the student has taken so far, and in the end. */
+export const elapsedMs = () => sinceStart(clock.now());
+export const takenMs = () => sinceStart(submitted ? serverTime(submitted).getTime() : clock.now());

@@ -23,14 +23,14 @@ const form = createForm([
   },
   ...paperFields,
 ]);
-const looks = { form, closes: true } as const;
+const common = { form, closes: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
   form.begin(`test new ${subject.id}`);
   let made: Test | undefined;
   go(
     formScreen({
-      ...looks,
+      ...common,
       title: 'Add Assessment',
       keeps: true,
       async save({ type, title, text, options, reveal, rows }) {
@@ -45,7 +45,7 @@ export function addTest({ subject, reload }: OpenSubject) {
         made = { id, key, type: type as Test['type'], ...fields };
         return true;
       },
-      // Its questions come next, over the list.
+      // The test's questions come next, over the list.
       afterLeaving() {
         if (!made) return;
         void reload();
@@ -62,14 +62,14 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
   reveal,
   rows: '1',
 });
-/** The kind and the rows of a sheet are only asked for at first. */
+/** The type of a test, and the rows of an answer sheet, are asked for only when it is added. */
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
 export function changeTest(test: Test, open: OpenSubject) {
   const { id, key, type } = test;
   form.begin(`test ${id}`, fieldsOf(test));
   go(
     formScreen({
-      ...looks,
+      ...common,
       title: 'Edit Assessment',
       view: () => html`<div class="form">${form.fields(changeable)}</div>`,
       async save(values) {

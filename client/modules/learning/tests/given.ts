@@ -27,24 +27,24 @@ const stateOf = (test: GivenTest) => {
 const whenOf = ({ starts, ends }: GivenTest) =>
   html`<small>${daysAway(here(starts!), dayHere())}</small><small>${spanText(here(starts!), here(ends!))}</small>`;
 
-const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
+const openingText = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
 
 type Reload = OpenSubject['reload'];
-async function show(test: GivenTest, reload: Reload) {
+async function openSheet(test: GivenTest, reload: Reload) {
   if (!(await load(test))) return;
   showSheet(() => {
     void reload();
   });
-  // The list knows now that it was started, also after this page has ended.
+  // The list has to know that the test was started, also after this page has ended.
   void reload();
 }
 async function open(test: GivenTest, reload: Reload) {
-  // Only the first opening needs the server; what was opened before is on the phone.
-  if (test.sheetId || isOver(test) || !connection.online) return show(test, reload);
+  // Only the first opening needs the server: a test that was opened before is on the phone.
+  if (test.sheetId || isOver(test) || !connection.online) return openSheet(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
-  if (!reply.begun) return say(`Assessment not yet started. It opens ${opening(test)}.`);
-  describe(test, whenOf(test), () => show(test, reload));
+  if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test)}.`);
+  describe(test, whenOf(test), () => openSheet(test, reload));
 }
 
 const row = (test: GivenTest, reload: Reload) => {

@@ -26,14 +26,14 @@ function mark(key: Key, marked: Key['marked']) {
   key.marked = marked;
   writeDraft(draftOf(key.test), Object.keys(marked).length ? JSON.stringify(marked) : '');
 }
-const changed = ({ rows, marked }: Key) => rows.filter(({ id }) => id in marked);
-const chosen =
-  ({ marked }: Key) =>
-  ({ id, answer }: KeyRow) =>
-    marked[id] ?? answer;
+const changedRows = ({ rows, marked }: Key) => rows.filter(({ id }) => id in marked);
+const answerOf = ({ marked }: Key, { id, answer }: KeyRow) => marked[id] ?? answer;
 
 const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
-/** What is stored by now needs no saving: later it would go over what a colleague has corrected since. */
+/**
+ * Reads the rows anew. Marks that are stored already are no changes any more: saved later, they would undo what a colleague
+ * has corrected since.
+ */
 async function reload(key: Key) {
   const rows = await readRows(key.test);
   if (!rows) return;
@@ -41,7 +41,7 @@ async function reload(key: Key) {
   const stored = new Map(rows.map(({ id, answer }) => [String(id), answer]));
   mark(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => stored.get(id) !== option)));
 }
-const showEnd = () => {
+const scrollToEnd = () => {
   void drawn().then(() => {
     const body = document.querySelector('.answer-key > .body');
     body?.scrollTo(0, body.scrollHeight);
@@ -49,7 +49,7 @@ const showEnd = () => {
 };
 
 async function save(key: Key) {
-  const rows = changed(key);
+  const rows = changedRows(key);
   const sent = key.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
@@ -63,7 +63,7 @@ async function add(key: Key) {
   const made = await ask(call, { failed: () => reload(key) });
   if (!made) return;
   key.rows = [...key.rows, { id: made.id, key: made.key, answer: null }];
-  showEnd();
+  scrollToEnd();
 }
 async function remove(key: Key, row: KeyRow) {
   if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, true))) return;
@@ -71,18 +71,20 @@ async function remove(key: Key, row: KeyRow) {
     key.rows = key.rows.filter(one => one !== row);
 }
 
+function stateText(key: Key) {
+  if (changedRows(key).length) return 'Not saved yet';
+  const unanswered = key.rows.filter(row => !answerOf(key, row)).length;
+  return unanswered ? `${unanswered} of ${key.rows.length} without an answer` : 'Saved';
+}
 function view(key: Key) {
   const { test, rows, marked } = key;
-  const unanswered = rows.filter(row => !chosen(key)(row)).length;
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
   const bin = (row: KeyRow, at: number) =>
     html`<button class="tool" aria-label="Delete question ${at + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
-  return html`<p class="standing" role="status">${
-    changed(key).length ? 'Not saved yet' : unanswered ? `${unanswered} of ${rows.length} without an answer` : 'Saved'
-  }</p>
+  return html`<p class="standing" role="status">${stateText(key)}</p>
     ${answerRows(rows, {
       options: test.options,
-      chosen: chosen(key),
+      chosen: row => answerOf(key, row),
       choose: ({ id }, option) => mark(key, { ...marked, [id]: option }),
       ...(isScheduled(test) ? {} : { tools: bin }),
     })}`;
@@ -105,5 +107,5 @@ export async function openKey(test: Test) {
       return true;
     },
   });
-  showEnd();
+  scrollToEnd();
 }

@@ -17,17 +17,18 @@ import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { inTest, testKey, unsent } from '../answering/stored-answers.ts';
 import { moduleTexts } from '../texts.ts';
-import { countsUp, elapsed, noteEnd, noteTimes } from './elapsed.ts';
+import { countsUp, elapsedMs, noteEnd, noteTimes } from './elapsed.ts';
 import { server } from './server.ts';
 
 export const paper = store({
   test: {} as GivenTest,
-  /** Names the student's part in calls; none for who took no part. */
+  /** Names the student's sheet in calls; empty for a student who didn't take the test. */
   sheet: '',
   questions: [] as readonly TestQuestion[],
   choices: {} as Choices,
   /** The place of the question on view. */
   current: 0,
+  /** The student can still choose. */
   isOpen: false,
 });
 export const choiceOf = ({ id }: TestQuestion) => paper.choices[id];
@@ -49,24 +50,25 @@ const endOf = ({ ends }: GivenTest) => serverTime(ends!).getTime();
 const nameOf = ({ id }: GivenTest) => `test ${id}`;
 
 /** "1 hr 5 min 9 sec" */
-export function timeText(left: number) {
-  const seconds = Math.max(Math.ceil(left / 1000), 0);
+export function timeText(milliseconds: number) {
+  const seconds = Math.max(Math.ceil(milliseconds / 1000), 0);
   return `${Math.floor(seconds / 3600)} hr ${Math.floor(seconds / 60) % 60} min ${seconds % 60} sec`;
 }
 
 /** Choices that the server doesn't have yet. */
-const left = async (sheet = paper.sheet) => [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
-/** Whether the server has every choice of a test. Other things may wait on this phone for longer. */
-async function isSent(sheet = paper.sheet) {
-  const hasNone = async () => !(await left(sheet)).length;
-  return (await hasNone()) || (await sendAll(10_000)) || hasNone();
+const unsentChoices = async (sheet = paper.sheet) =>
+  [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
+/** Sends the choices of a test. Answers whether the server has them all; other things may wait on this phone for longer. */
+async function sendChoices(sheet = paper.sheet) {
+  const areAllSent = async () => !(await unsentChoices(sheet)).length;
+  return (await areAllSent()) || (await sendAll(10_000)) || areAllSent();
 }
 
 /** Starts a test, goes on with it, or shows it as it was at the end. Answers whether it is there. */
 export async function load(test: GivenTest) {
   const isLoaded = paper.test.id === test.id || (await read(test));
   if (!isLoaded) return false;
-  // The list knows what another phone did since.
+  // The list that was tapped is newer than this paper: another phone may have submitted the test since.
   paper.test = test;
   if (!paper.isOpen || test.submitted) return review();
   goOn();
@@ -78,14 +80,15 @@ function goOn() {
     ends: endOf(paper.test),
     over,
     hear,
-    text: countsUp(paper.test) ? () => timeText(elapsed()) : timeText,
+    text: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
   });
-  // A first reply that was lost comes again as it was then, with the time of then.
+  // The reply that opened the paper may be one that was lost before: then it brought the time of then.
   void hear();
 }
 async function read(test: GivenTest) {
-  // After the end the server takes nothing more from who has seen the right answers.
-  if (!(await ask(test.sheet ? isSent(test.sheet) : sendAll(), { cover: true })) && endOf(test) <= clock.now()) {
+  const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { cover: true });
+  // After the end the paper comes with the right answers, and the server takes no choice of a student who has seen them.
+  if (!areAllSent && endOf(test) <= clock.now()) {
     say(keptText, 'note');
     return false;
   }
@@ -101,7 +104,7 @@ async function read(test: GivenTest) {
   const found = reply ?? (await keptPaper(testService.methods.start.reply, nameOf(test), endOf(test)));
   if (!found) return false;
   const { questions, key: sheet, state } = found;
-  // A paper that was kept doesn't know that it was submitted since.
+  // A paper that the phone has kept may have been submitted since.
   const isOpen = state === 'running' && !test.submitted;
   const known = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
   const choices = { ...found.choices };
@@ -117,27 +120,29 @@ type Rows = Awaited<ReturnType<typeof server.key>>;
 /** Asks for the time, the choices of the student's other phones, whether it is over, and then for the right answers. */
 async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   const { test, choices } = paper;
-  const isSettled = !(await left()).length;
+  const areAllSent = !(await unsentChoices()).length;
   const began = performance.now();
   const reply = await call(test.key);
   if (!reply || test !== paper.test) return undefined;
   clock.hear(reply.time, performance.now() - began);
   const key = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
   paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.id) ?? null }));
-  // What was chosen meanwhile is newer.
-  if (isSettled && choices === paper.choices) paper.choices = reply.choices;
+  // What was chosen meanwhile is newer than the reply.
+  if (areAllSent && choices === paper.choices) paper.choices = reply.choices;
   return reply.over;
 }
 async function hear() {
-  // After the end the right answers would be on their way, and nothing more would count.
-  if (!(await isSent())) return;
+  // After the end this call brings the right answers, and choices that come after it don't count.
+  if (!(await sendChoices())) return;
   const isOver = await refresh(test => quietly(server.key, { test }));
   if (!isOver || !paper.isOpen) return;
   say(endOf(paper.test) - clock.now() > 2000 ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
 }
-hearRefusals(() => paper.sheet && void hear());
+hearRefusals(() => {
+  if (paper.sheet) void hear();
+});
 
 export function choose(question: TestQuestion, option: number) {
   if (!paper.isOpen) return;
@@ -145,23 +150,25 @@ export function choose(question: TestQuestion, option: number) {
   const given = Math.min(clock.now(), endOf(paper.test));
   save({ question: inTest(question.key), sheet: paper.sheet, answer: String(option), given });
 }
-/** What was chosen is on its way already; this tells when it has arrived. */
+/** Every choice is sent as it is made; who taps "Save" hears when all have arrived. */
 export async function saveNow() {
   if (!answeredCount()) return;
   if (await sendAll()) say(texts.updated);
   else say(keptText, 'note');
 }
 
-/** The test as it is after its end: with the right answers, where they are shown. */
-async function review(hasAll = false) {
+/** Shows the test as it is after its end: with the right answers, where they are shown. */
+async function review(isSubmitted = false) {
   countdown.stop();
   paper.isOpen = false;
-  if (!hasAll && !(await ask(isSent(), { cover: true }))) say(keptText, 'note');
-  else {
-    const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
-    // The phone's clock was set forward meanwhile; the server's counts.
-    if (isOver === false && endOf(paper.test) - clock.now() > 2000) goOn();
+  const areAllSent = isSubmitted || (await ask(sendChoices(), { cover: true }));
+  if (!areAllSent) {
+    say(keptText, 'note');
+    return true;
   }
+  const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
+  // The phone's clock was set forward, and the test still runs by the server's.
+  if (isOver === false && endOf(paper.test) - clock.now() > 2000) goOn();
   return true;
 }
 const overText = 'The time is over. What you chose counts.';
@@ -173,24 +180,24 @@ export async function submit() {
   if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
   await ask(sendAll(), { cover: true });
-  // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone
-  // may have chosen since.
-  const waits = await left();
-  const last = {
+  // A submitted test takes no more choices. Those that still wait travel with the call that submits it, each with its time,
+  // because another phone may have chosen since.
+  const waiting = await unsentChoices();
+  const lastChoices = {
     sheet: paper.sheet,
-    rows: waits.map(({ question }) => testKey(question)),
-    options: waits.map(({ answer }) => answer),
-    given: waits.map(({ given }) => given),
+    rows: waiting.map(({ question }) => testKey(question)),
+    options: waiting.map(({ answer }) => answer),
+    given: waiting.map(({ given }) => given),
     last: true,
   };
-  const again = () => {
+  const showReview = () => {
     void review();
   };
-  const codes = { [learningCodes.submitted]: again, [learningCodes.examOver]: again };
-  const end = () => ask(server.saveChoices(last), { done: texts.submitted, codes });
-  let reply = await end();
-  // It may have arrived without an answer: then the server answers once more as it did, with the time of the end.
-  if (!reply && isInDoubt() && (await refresh(test => quietly(server.key, { test })))) reply = await end();
+  const codes = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
+  const send = () => ask(server.saveChoices(lastChoices), { done: texts.submitted, codes });
+  let reply = await send();
+  // Only the reply may have been lost: then the server gives the same one again, with the time of the end.
+  if (!reply && isInDoubt() && (await refresh(test => quietly(server.key, { test })))) reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;
   noteEnd(reply.time);

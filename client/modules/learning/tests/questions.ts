@@ -2,6 +2,8 @@
 import './staff.css';
 import type { Test } from '../../../../contract/services/tests.ts';
 
-/** Of a scheduled test only the right answers can be changed. */
-export const openQuestions = async (test: Test) =>
-  test.type === 'quiz' ? (await import('./quiz.ts')).openQuiz(test) : (await import('./key.ts')).openKey(test);
+/** In a scheduled test only the right answers can be changed. */
+export async function openQuestions(test: Test) {
+  if (test.type === 'quiz') return (await import('./quiz.ts')).openQuiz(test);
+  return (await import('./key.ts')).openKey(test);
+}

@@ -34,7 +34,7 @@ function createQuiz(test: Test) {
       rule: text(1, limits.question),
       locked: isFixed,
     },
-    // Drawn below: the texts as a list, and the number of the right one.
+    // The next two are drawn in the view: the options as a list, in which the right one is tapped.
     {
       name: 'options',
       label: 'Options',
@@ -49,6 +49,7 @@ function createQuiz(test: Test) {
       check: number => (number ? undefined : 'Please select answer'),
     },
   ]);
+  /** As many as each question of the test has. */
   const optionTexts = () => {
     const texts = JSON.parse(form.values.options || '[]') as string[];
     return Array.from({ length: test.options }, (_, at) => texts[at] ?? '');
@@ -80,24 +81,25 @@ function createQuiz(test: Test) {
       .map(one => (one === noOption ? '' : one));
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
-  /** A save had no answer, and what it has changed could not be read: that comes before the next one. */
-  let unsure = false;
+  /** A save had no reply, and what it has changed could not be read: the next save reads that first. */
+  let isUnsure = false;
   async function save() {
-    if (!form.isValid() || (unsure && !(await meetNewer()))) return false;
+    if (!form.isValid() || (isUnsure && !(await showNewer()))) return false;
     const { current } = state;
     const sent = { ...form.values };
     const options = optionTexts().map(text => text.trim());
-    const [option1, option2, option3 = noOption, option4 = noOption, option5 = noOption] = options;
-    const typed = { text: sent.text.trim(), option1, option2, option3, option4, option5, correct: sent.correct };
-    const row = { text: typed.text, option1: option1!, option2: option2!, option3, option4, option5 };
-    const entry = { ...row, answer: Number(sent.correct) };
+    // Every question has two options at least.
+    const [option1 = '', option2 = '', option3 = noOption, option4 = noOption, option5 = noOption] = options;
+    const texts = { text: sent.text.trim(), option1, option2, option3, option4, option5 };
+    const typed = { ...texts, correct: sent.correct };
+    const saved = { ...texts, answer: Number(sent.correct) };
     const question = state.questions[place()];
     if (question) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
       form.doubt();
-      if (!(await ask(call, { failed: meetNewer }))) return false;
-      state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
+      if (!(await ask(call, { failed: showNewer }))) return false;
+      state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
       form.settle(sent);
       state.saved = current === state.current;
       return true;
@@ -105,40 +107,43 @@ function createQuiz(test: Test) {
     const call = server.addQuestion({ ...typed, test: test.key }, form);
     const made = await ask(call, { failed: load });
     if (!made) return false;
-    state.questions = [...state.questions, { ...entry, id: made.id, key: made.key }];
+    state.questions = [...state.questions, { ...saved, id: made.id, key: made.key }];
     form.reset(sent);
     open();
     return true;
   }
-  /** A colleague may have written there meanwhile. */
-  async function meetNewer() {
-    unsure = !(await load());
+  /** Reads the questions anew, and shows in the form what a colleague may have written meanwhile. */
+  async function showNewer() {
+    isUnsure = !(await load());
     const newer = state.questions[place()];
-    if (newer && !unsure) form.takeNewer(fieldsOf(newer));
-    return !unsure;
+    if (newer && !isUnsure) form.takeNewer(fieldsOf(newer));
+    return !isUnsure;
   }
   async function remove() {
     const question = state.questions[place()];
     if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
     const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
-    // Only the answer may have been lost.
+    // The question may be gone though the call failed: only the reply was lost.
     if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
     form.reset();
     state.questions = state.questions.filter(one => one !== question);
     open();
   }
   /** A right answer that was changed is saved on every way out; what can't be saved now is still there the next time. */
-  async function settle() {
+  async function saveRightAnswer() {
     if (isFixed() && form.isChanged()) await save();
     return true;
   }
   async function move(by: 1 | -1) {
     const { length } = state.questions;
-    await settle();
-    if (length) open(state.questions[(Math.max(place(), by < 0 ? 0 : -1) + by + length) % length]);
+    await saveRightAnswer();
+    if (!length) return;
+    // From the form of a new question, which has no place, "Next" leads to the first one and "Previous" to the last.
+    const from = place() < 0 && by < 0 ? 0 : place();
+    open(state.questions[(from + by + length) % length]);
   }
 
-  const quick = () => {
+  const showNavigator = () => {
     const close = showOverlay('Questions', () =>
       cellList(
         state.questions.map((question, at) => ({
@@ -147,7 +152,7 @@ function createQuiz(test: Test) {
           current: question.id === state.current,
           async open() {
             close();
-            await settle();
+            await saveRightAnswer();
             open(question);
           },
         })),
@@ -158,6 +163,10 @@ function createQuiz(test: Test) {
     const count = state.questions.length;
     return place() < 0 ? `${count + 1} of ${count + 1}` : `${place() + 1} of ${count}`;
   };
+  const saveText = () => {
+    if (form.isChanged()) return 'Not saved yet';
+    return state.saved ? 'Saved' : '';
+  };
   const screen: Screen = {
     title: test.title,
     look: 'quiz-question',
@@ -166,7 +175,7 @@ function createQuiz(test: Test) {
       const isOpen = place() >= 0;
       return [
         ...(isOpen && !isFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
-        ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: quick }] : []),
+        ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: showNavigator }] : []),
         ...(isFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
         { label: 'Save', run: save },
         ...(isFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
@@ -174,7 +183,7 @@ function createQuiz(test: Test) {
       ];
     },
     view: () => html`<div class="form">
-    <p class="standing"><b>${counter()}</b> <span role="status">${form.isChanged() ? 'Not saved yet' : state.saved ? 'Saved' : ''}</span></p>
+    <p class="standing"><b>${counter()}</b> <span role="status">${saveText()}</span></p>
     ${form.fields(['text'])}
     <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
       ${optionsToWrite({
@@ -185,7 +194,7 @@ function createQuiz(test: Test) {
         choose: at => form.write('correct', String(at + 1)),
         write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
       })}${form.notes(['options', 'correct'])}</div></div>`,
-    mayLeave: settle,
+    mayLeave: saveRightAnswer,
   };
   return { load, screen, begin: () => open(isFixed() ? state.questions[0] : undefined) };
 }

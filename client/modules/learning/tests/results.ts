@@ -13,7 +13,7 @@ import { server } from './server.ts';
 const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
   class=${String(taker.account) === account.member ? 'own' : ''}>
   <td>${at + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
-/** `section`: the batch, where it isn't the student's own. */
+/** `section`: the batch that a teacher has opened. */
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
   if (!reply) return;

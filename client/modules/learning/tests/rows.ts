@@ -8,14 +8,14 @@ interface Shown<Row> {
   options: number;
   /** The option that is marked, from 1. */
   chosen(row: Row): number | null | undefined;
-  /** Nothing can be marked without it. */
+  /** Left out where nothing can be marked any more. */
   choose?: ((row: Row, option: number) => unknown) | undefined;
   /** What came of an option, in the review. */
   result?(row: Row, option: number): 'right' | 'wrong' | undefined;
-  /** Behind the options. */
+  /** What stands behind the options. */
   tools?(row: Row, at: number): unknown;
 }
-const said = { right: ', right', wrong: ', wrong' };
+const resultText = { right: ', right', wrong: ', wrong' };
 
 export function answerRows<Row extends { id: number }>(
   rows: readonly Row[],
@@ -25,7 +25,7 @@ export function answerRows<Row extends { id: number }>(
   const circle = (row: Row, option: number) => {
     const isOwn = chosen(row) === option;
     const look = result?.(row, option);
-    return html`<button role="radio" aria-checked=${isOwn} aria-label=${`${option}${look ? said[look] : ''}`}
+    return html`<button role="radio" aria-checked=${isOwn} aria-label=${`${option}${look ? resultText[look] : ''}`}
       aria-disabled=${choose ? nothing : 'true'} class=${look ?? ''}
       @click=${() => !isOwn && choose?.(row, option)}><i>${option}</i></button>`;
   };

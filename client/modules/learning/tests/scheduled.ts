@@ -84,7 +84,8 @@ const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
 
 export function scheduledTests(open: OpenBatch) {
   const active = open.tests.filter(({ isMaster }) => !isMaster);
-  const others = open.tests.filter(({ isMaster, id }) => isMaster && !active.some(({ master }) => master === id));
+  const isGiven = ({ id }: BatchTest) => active.some(({ master }) => master === id);
+  const others = open.tests.filter(test => test.isMaster && !isGiven(test));
   if (!open.tests.length) {
     return noRows('worksheet', {
       text: 'No assessments yet',

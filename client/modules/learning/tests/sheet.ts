@@ -6,7 +6,7 @@ import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
 import { type Cell, cellList, choiceList, legend, progressLine } from '../answering/views.ts';
-import { countsUp, taken } from './elapsed.ts';
+import { countsUp, takenMs } from './elapsed.ts';
 import {
   answeredCount,
   choiceOf,
@@ -23,11 +23,12 @@ import { answerRows } from './rows.ts';
 
 const isQuiz = () => paper.test.type === 'quiz';
 const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
-const strip = () => {
+const progress = () => {
   const count = answeredCount();
   const all = paper.questions.length;
+  const duration = !paper.isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
   return html`${progressLine({
-    attempted: !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
+    attempted: `${count}/${all}${duration}`,
     ...(paper.isOpen && {
       time: { label: countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
       state: savedText,
@@ -43,7 +44,7 @@ async function show(at: number) {
   await drawn();
   document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
 }
-const said = {
+const lookText = {
   open: 'not answered',
   answered: 'answered',
   right: 'right',
@@ -57,13 +58,13 @@ function showNavigator() {
   };
   const cell = (question: TestQuestion, at: number): Cell => {
     const look = lookOf(question);
-    return { label: String(at + 1), look, text: said[look], current: at === paper.current, open: open(at) };
+    return { label: String(at + 1), look, text: lookText[look], current: at === paper.current, open: open(at) };
   };
-  const { open: none, answered, right, wrong } = said;
+  const { open: notAnswered, answered, right, wrong } = lookText;
   const close = showOverlay(
     'Questions',
     () => html`${cellList(paper.questions.map(cell))}
-      ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open: none })}`,
+      ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open: notAnswered })}`,
     { kind: 'sheet' },
   );
 }
@@ -78,11 +79,12 @@ function questionView() {
       options.map((text, at) => {
         const look = optionResult(question, at + 1);
         const isOwn = choiceOf(question) === at + 1;
+        const note = isOwn ? 'Your Answer' : 'Correct';
         return {
           mark: String(at + 1),
           text,
           look,
-          note: look && (isOwn ? 'Your Answer' : 'Correct'),
+          note: look && note,
           chosen: isOwn,
           choose: paper.isOpen ? () => choose(question, at + 1) : undefined,
         };
@@ -116,7 +118,7 @@ export function describe({ title, text }: GivenTest, when: unknown, start: () =>
   go(description);
 }
 
-const sheetOf = (left: () => void): Screen => ({
+const sheetOf = (afterLeaving: () => void): Screen => ({
   title: () => paper.test.title,
   look: 'test-paper',
   full: true,
@@ -132,9 +134,9 @@ const sheetOf = (left: () => void): Screen => ({
   },
   afterLeaving() {
     countdown.stop();
-    left();
+    afterLeaving();
   },
-  view: () => html`${strip()}${isQuiz() ? questionView() : rowsView()}`,
+  view: () => html`${progress()}${isQuiz() ? questionView() : rowsView()}`,
 });
-/** Shows the test that was loaded; `left` hears when it is left. */
-export const showSheet = (left: () => void) => go(sheetOf(left));
+/** Shows the test that was loaded. */
+export const showSheet = (afterLeaving: () => void) => go(sheetOf(afterLeaving));
