@@ -1,6 +1,6 @@
 /**
- * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all else
- * is as in other tests (`tests.ts`).
+ * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all
+ * else is as in other tests (`tests.ts`).
  */
 import { adds, as, service, sets, type Wired } from '../service.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, written } from './tests.ts';

@@ -1,6 +1,6 @@
 /**
- * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on one
- * device. A paper's questions have the fields of `contract/paper.ts` in every reply.
+ * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
+ * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
 
 import { escapeName, readName } from '../attachments.ts';
@@ -8,8 +8,8 @@ import { recordFromWire, recordToWire } from '../replies.ts';
 import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 /**
- * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".
- * `sections` is read by `readSections`. `locked`: the exam was published once.
+ * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by
+ * ",". `sections` is read by `readSections`. `locked`: the exam was published once.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
@@ -25,8 +25,8 @@ const questions = 'id section parent marks# type:options-O|words-S text correct 
 const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
- * A student's part, as those who check it see it. `holds`: the student has the exam on a device. `score` is "scored/total".
- * `late`: how many answers came only after the end.
+ * A student's part, as those who check it see it. `holds`: the student has the exam on a device. `score` is
+ * "scored/total". `late`: how many answers came only after the end.
  */
 const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
@@ -161,8 +161,8 @@ export const allMonths = '-1';
 export const allSections = '-1';
 
 /**
- * Sitting an exam, and checking what was answered. A `sitting` is one student's part in an exam. `time` is the server's,
- * where nothing else is said.
+ * Sitting an exam, and checking what was answered. A `sitting` is one student's part in an exam. `time` is the
+ * server's, where nothing else is said.
  */
 export const sittingService = service('dwrElearningService', {
   /** The exams that are not over, or those of a month, or of `allMonths`, that are. */

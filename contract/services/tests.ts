@@ -11,8 +11,8 @@ export const noOption = '@@';
 export const noChoice = 9;
 
 /**
- * When students see the right answers: once they have submitted, or once those are published. Both sides have its letter,
- * because a save names what was `seen` as it is stored.
+ * When students see the right answers: once they have submitted, or once those are published. Both sides have its
+ * letter, because a save names what was `seen` as it is stored.
  */
 export const answersShown = { atOnce: 'I', byHand: 'M' } as const;
 /** Takes the place of `reveal` in a test that a student was given, as long as the answers wait to be published. */
@@ -141,8 +141,8 @@ export const testService = service(
     changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * `time`: the server's time. Students also get what they have chosen, on whichever phone. Once the test is `over` for
-     * them, they can change nothing any more.
+     * `time`: the server's time. Students also get what they have chosen, on whichever phone. Once the test is `over`
+     * for them, they can change nothing any more.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
       rows: as<KeyRow[]>('qstnList', keyRowFields),
@@ -166,9 +166,9 @@ export const testService = service(
       'value:yes-P|no-U|I|M test:scheduledTest what:published-P|reveal-A',
     ),
     /**
-     * What the table of results is made of, by `ranked` in `contract/ranking.ts`. Students get it when their own part is
-     * over. They get the right marks with made-up choices, so that nobody reads the answers from them: option 1 is right
-     * everywhere, and whoever has 3 marks chose it in the first 3 questions.
+     * What the table of results is made of, by `ranked` in `contract/ranking.ts`. Students get it when their own part
+     * is over. They get the right marks with made-up choices, so that nobody reads the answers from them: option 1 is
+     * right everywhere, and whoever has 3 marks chose it in the first 3 questions.
      */
     takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${type}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
@@ -178,8 +178,8 @@ export const testService = service(
     /** `begun`: 1, or 0 before the test's time. */
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
-     * Starts a test, or goes on with it, whatever `first` says. A test that is "over", or that the student has submitted, can
-     * only be read. `kind`: a letter of `testOf`.
+     * Starts a test, or goes on with it, whatever `first` says. A test that is "over", or that the student has
+     * submitted, can only be read. `kind`: a letter of `testOf`.
      */
     start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
       state: valued('early-|running-A|over-B', 'chkFlg'),
@@ -194,8 +194,9 @@ export const testService = service(
       choices: as<Choices>('res'),
     }),
     /**
-     * Saves what was chosen; `last` also submits the test. The reply's `time` is the server's. `given`: when it was chosen,
-     * by the server's clock in milliseconds. What was chosen in time may arrive after the end, and the latest choice stays.
+     * Saves what was chosen; `last` also submits the test. The reply's `time` is the server's. `given`: when it was
+     * chosen, by the server's clock in milliseconds. What was chosen in time may arrive after the end, and the latest
+     * choice stays.
      */
     saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', saved, {
       late: true,

@@ -70,8 +70,8 @@ export function draftByKey(caller: Caller, key: string) {
 }
 
 /**
- * Whoever writes a subject writes exams. They are published by those who manage the courses and by whom the institute's file
- * names; practices by everybody.
+ * Whoever writes a subject writes exams. They are published by those who manage the courses and by whom the institute's
+ * file names; practices by everybody.
  */
 export const mayWriteExams = (caller: Caller) =>
   managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
@@ -101,8 +101,8 @@ interface ExamPlace {
   name: string | null;
 }
 /**
- * The sections whose students sit an exam; a class without sections stands for itself. A student of several batches is in
- * the exam of one of them, if others of that sit it as well.
+ * The sections whose students sit an exam; a class without sections stands for itself. A student of several batches is
+ * in the exam of one of them, if others of that sit it as well.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
@@ -241,7 +241,10 @@ export const countStudents = ({ id }: Pick<Part, 'id'>) =>
 export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: string | number) =>
   partsOf(exam).find(part => part.class === classId && part.subject === Number(subject));
 
-/** Chooses some of those who can sit a part. `among`: whoever has begun it and left the class since is not asked, and stays. */
+/**
+ * Chooses some of those who can sit a part. `among`: whoever has begun it and left the class since is not asked, and
+ * stays.
+ */
 export const chooseStudents = (part: number, students: readonly number[], among = students) =>
   store.transaction(() => {
     for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);

@@ -1,6 +1,6 @@
 /**
- * What counts of answers that come late, in exams and in tests. A phone says when each was given; that is believed for as
- * long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
+ * What counts of answers that come late, in exams and in tests. A phone says when each was given; that is believed for
+ * as long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
  */
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
@@ -33,8 +33,8 @@ const seatOf = ({ kind, id, turn }: Part, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
- * Somebody answers on this phone. A phone that first appears after the end gets no fresh time to send what it kept: that
- * counts from this sign-in, or from when another phone of the student was back.
+ * Somebody answers on this phone. A phone that first appears after the end gets no fresh time to send what it kept:
+ * that counts from this sign-in, or from when another phone of the student was back.
  */
 export function takeSeat(part: Part, device: string): Seat {
   const found = seatOf(part, device);
@@ -95,8 +95,8 @@ export interface Times {
   arrived: number | null;
 }
 /**
- * When an answer was given that comes now, or why it doesn't count: the exam is over, or the phone has left it to another
- * one. `at` is what the phone says, 0 for nothing.
+ * When an answer was given that comes now, or why it doesn't count: the exam is over, or the phone has left it to
+ * another one. `at` is what the phone says, 0 for nothing.
  */
 export function timesOfAnswer(part: Part, device: string, at: number): Times | 'over' | 'left' {
   const time = now();

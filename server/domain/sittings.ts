@@ -57,8 +57,8 @@ export function sittingByKey(caller: Caller, key: string) {
 export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
 
 /**
- * Who has opened a paper in this second. A class that starts at the same minute is let in over some seconds, so that saving
- * never waits.
+ * Who has opened a paper in this second. A class that starts at the same minute is let in over some seconds, so that
+ * saving never waits.
  */
 const openings = { second: 0, accounts: new Set<number>() };
 function isCrowded(account: number) {
@@ -131,8 +131,9 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
   if (!goesOn) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /**
- * Photos of an answer, after a phone has sent those that it has. The phone before it may have sent others late, which this
- * one doesn't know until it opens the paper again ("unseen"): that it doesn't name them doesn't mean that they were removed.
+ * Photos of an answer, after a phone has sent those that it has. The phone before it may have sent others late, which
+ * this one doesn't know until it opens the paper again ("unseen"): that it doesn't name them doesn't mean that they
+ * were removed.
  */
 function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
   const sentPhotos = readStoredList(sent);
@@ -161,8 +162,8 @@ export function keepAnswer(
   const before = answerIn(sheet, question);
   const known = { answer: '', files: '', review: 0, ...before };
   const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
-  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. An empty
-  // part is saved only where something stood before.
+  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. An
+  // empty part is saved only where something stood before.
   const isNewer = (part: keyof Given) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
   const sentParts = changed ? changed.split(',') : answerParts;
   const photos = sentParts.includes('files')

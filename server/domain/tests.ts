@@ -78,8 +78,9 @@ function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string
 }
 const attendedSectionsSql = `(select section from ${attendedSql} e)`;
 /**
- * Several of a student's batches can have copies of one test: the student gets one of them. That is the copy that was begun,
- * also when that batch was left for another one; before that the copy that runs or comes next, or the last one that is over.
+ * Several of a student's batches can have copies of one test: the student gets one of them. That is the copy that was
+ * begun, also when that batch was left for another one; before that the copy that runs or comes next, or the last one
+ * that is over.
  */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
@@ -313,8 +314,8 @@ export interface Choice {
   at: number;
 }
 /**
- * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the later
- * one stays, whichever phone made it and whenever it arrives.
+ * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the
+ * later one stays, whichever phone made it and whenever it arrives.
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
   const test = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
@@ -410,8 +411,8 @@ export function resultsOf(caller: Caller, given: Scheduled) {
   };
 }
 /**
- * The same marks with made-up choices: option 1 is right in every question, and whoever has 3 marks chose it in the first 3.
- * Who is still writing has no marks yet: else a friend could read from them which choice was right.
+ * The same marks with made-up choices: option 1 is right in every question, and whoever has 3 marks chose it in the
+ * first 3. Who is still writing has no marks yet: else a friend could read from them which choice was right.
  */
 export function withoutChoices({ takers, key }: ReturnType<typeof resultsOf>) {
   const counted = key.filter(({ answer }) => answer !== null);

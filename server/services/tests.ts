@@ -120,7 +120,9 @@ function change(test: StoredTest, entered: TestFields, { type, changed, seen }: 
   changeTest(test, fields);
   return {};
 }
-/** Whether questions would lose something with so many options: each of a quiz has its texts, a row only the right one. */
+/**
+ * Whether questions would lose something with so many options: each of a quiz has its texts, a row only the right one.
+ */
 const needsOptions = (test: StoredTest, options: number) =>
   questionsOf(test).some(({ correct }) => isQuiz(test) || Number(correct) > options);
 

@@ -10,9 +10,12 @@ import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
 
-/** Subjects, chapters, topics, summaries, files, videos, questions with their answers and comments, tests */
+/**
+ * What a kept list has: subjects, chapters, topics, summaries, files, videos, questions with their answers and
+ * comments, tests.
+ */
 export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT' | 'TEST';
-/** One row of a list: its ids, and the parts of its packed name. */
+/** One row of a list: its ids, and its other values, which lie together in the column of names. */
 export interface KeptRow {
   id: string;
   key: string;
@@ -32,11 +35,13 @@ export const inColumns = <const S extends string>(columns: S) => ({
   read: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
+/** The condition for rows of the open account. */
 const own = ownRowsOf(lessons);
 const { columns } = lessons;
 /** Nothing is read or written before the tables are as they should be. */
 const ready = prepareTables([lessons, visits]).catch(console.error);
 
+/** Whose rows they are. */
 const scope = {
   [columns.member]: account.member,
   [columns.branch]: account.branch,
@@ -47,7 +52,9 @@ const pack = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(pa
 
 const { parent: parentColumn, id, key, names, type, about } = columns;
 const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(scope)];
-/** Puts the lists of one parent in the place of those that were kept: all in one step, so that none is there twice. */
+/**
+ * Puts the lists of one parent in the place of those that were kept before: in one step, so that no row is there twice.
+ */
 export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
   await ready;
   await sql(
@@ -81,7 +88,7 @@ interface Row {
   about: string | null;
 }
 type Found = Omit<KeptRow, 'parts'> & { parts: string[] };
-/** The kept lists of one parent; nothing when none of them has a row. */
+/** The kept lists of one parent. Nothing when all of them are empty. */
 export async function readLists(
   parent: string | number,
   kinds: readonly Kind[],
@@ -103,7 +110,7 @@ export async function readLists(
   return lists;
 }
 
-/* What a student opened and can look for. */
+/* What a student has opened and can search */
 
 export interface Hit {
   id: string;
@@ -112,7 +119,10 @@ export interface Hit {
   /** Of its subject. */
   colour: string;
 }
-/** The chapters and topics that the device knows. Compared here: the database knows the case of Latin letters alone. */
+/**
+ * The chapters and topics that the device knows. Names are compared here: the database knows only the case of Latin
+ * letters.
+ */
 export async function searchKept(text: string) {
   await ready;
   const found = await rows<Row>(
@@ -120,12 +130,12 @@ export async function searchKept(text: string) {
      WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${own.sql} ORDER BY rowid`,
     ...own.values,
   );
-  const of = (type: Kind) => found.filter(row => row.type === type);
+  const rowsOf = (type: Kind) => found.filter(row => row.type === type);
   const part = ({ names }: Row, at: number) => readName(names.split('@@')[at] ?? '');
-  const colours = new Map(of('SUB').map(row => [row.id, part(row, 1)]));
-  const subjects = new Map(of('CHAP').map(row => [row.id, row.parent]));
+  const colours = new Map(rowsOf('SUB').map(row => [row.id, part(row, 1)]));
+  const subjects = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
   const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>
-    of(type)
+    rowsOf(type)
       .map((row): Hit => {
         const colour = colours.get(subjectOf(row.parent) ?? '') ?? 'blueD';
         return { id: row.id, key: row.key, name: part(row, 0), colour };

@@ -19,6 +19,9 @@ startPage({
 });
 if (WEB) startMenu('LMS', home, menu);
 void startHome();
-// Answers of an exam that an earlier run of the page could not send
-const sendPhotos = async () => (await import('./sittings/photos.ts')).sendLeftPhotos();
-if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft(sendPhotos));
+/** Sends the answers that an earlier run of the page could not send. */
+async function sendLeftAnswers() {
+  const { sendLeft } = await import('./answering/answers.ts');
+  await sendLeft(async () => (await import('./sittings/photos.ts')).sendLeftPhotos());
+}
+if (isStudent) void sendLeftAnswers();

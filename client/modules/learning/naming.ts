@@ -13,11 +13,11 @@ import type { Written } from '../../remote/client.ts';
 
 interface Naming<Row> {
   what: string;
-  /** These answer nothing when the server refused: then the text stays where it was typed. */
+  /** This and the next two answer nothing when the server refused: then the text stays where it was typed. */
   add(name: string, line: Written): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
   remove(row: Row): Promise<unknown>;
-  /** After one was added: a list that was narrowed has to show it. */
+  /** Ends a search in the list, so that a name that was added can be seen. */
   widen(): void;
   /** What else can be done with a row. */
   more?(row: Row): readonly MenuItem[];

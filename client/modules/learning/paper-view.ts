@@ -1,6 +1,6 @@
 /**
- * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs to
- * a stem inside it. What a screen adds to a question is its own.
+ * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs
+ * to a stem inside it. What a screen adds to a question is its own.
  */
 import './paper-view.css';
 import { html } from 'lit-html';
@@ -18,16 +18,16 @@ import {
 import { showAttachments } from '../../kit/attachments.ts';
 
 interface Look<Question, Section> {
-  /** Beside a section's name. */
+  /** What stands beside a section's name. */
   sectionTools?(section: Section): unknown;
-  /** Beside a question's number. */
+  /** What stands beside a question's number. */
   tools?(one: Numbered<Question>): unknown;
-  /** In place of the plain options. */
+  /** Drawn in the place of the plain options. */
   options?(question: Question): unknown;
   below?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
   marksHidden?: boolean;
-  /** Sections without questions are shown too. */
+  /** Stands in sections without questions, which are left out without it. */
   empty?: unknown;
 }
 
@@ -35,10 +35,10 @@ export const filesOf = (list: string) => {
   const files = readStoredList(list);
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
-/** `looks` says what else is to be seen of an option, by its place as answers have it. */
-export const optionList = (options: string, looks: (place: string) => { look?: string; note?: string } = () => ({})) =>
+/** `lookOf` says how an option looks, by its place as answers have it. */
+export const optionList = (options: string, lookOf: (place: string) => { look?: string; note?: string } = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
-    const { look = '', note } = looks(String(index));
+    const { look = '', note } = lookOf(String(index));
     return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
   })}</ol>`;
 export const wordsOf = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
@@ -59,13 +59,13 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
 ) {
   const draw = (one: Numbered<Question>): unknown => {
     const { question, label } = one;
-    const under = questions.filter(({ stem }) => stem === question);
-    if (!isShown(one) && !under.some(isShown)) return '';
+    const questionsBelow = questions.filter(({ stem }) => stem === question);
+    if (!isShown(one) && !questionsBelow.some(isShown)) return '';
     return html`<article class="question" aria-label=${label}>
       <header><b>${label}</b>${isStem(question) || marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
         ${tools?.(one)}</header>
       ${wordsOf(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
-      ${under.map(draw)}${below?.(one)}</article>`;
+      ${questionsBelow.map(draw)}${below?.(one)}</article>`;
   };
   return repeat(
     sections,

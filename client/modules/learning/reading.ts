@@ -14,7 +14,7 @@ import type { CallOptions } from '../../remote/remote.ts';
 interface Source<Value> {
   fetch(options: CallOptions): Promise<Value>;
   keep(value: Value): unknown;
-  /** What the device has of it. */
+  /** What the device has kept. */
   kept(): Promise<Value | undefined>;
 }
 
@@ -22,30 +22,30 @@ export function createKeptReading<Value>(name: string) {
   const reading = createReading<Value>();
   const state = store({ changed: false });
   let source: Source<Value> | undefined;
-  async function read(own: Source<Value>) {
-    const looked = reading.value
-      ? undefined
-      : own.kept().then(found => {
-          if (source === own) reading.value ??= found;
-        });
-    let refused = false;
+  async function showKept(from: Source<Value>) {
+    const kept = await from.kept();
+    if (source === from) reading.value ??= kept;
+  }
+  async function read(from: Source<Value>) {
+    const showingKept = reading.value ? undefined : showKept(from);
+    let isRefused = false;
     const value = await askNewest(name, options =>
-      own.fetch(options).catch(error => {
-        refused = error instanceof Refused && error.code === commonCodes.notAllowed;
+      from.fetch(options).catch(error => {
+        isRefused = error instanceof Refused && error.code === commonCodes.notAllowed;
         throw error;
       }),
     );
-    if (value) void own.keep(value);
-    // What the device has shows before it is said that there is nothing.
-    else await looked;
-    // What was taken back is not for reading any more.
-    if (refused && source === own) {
+    if (value) void from.keep(value);
+    // The screen shows what the device has before it says that there is nothing.
+    else await showingKept;
+    // The right to read it was taken back: what the device has must not be read either.
+    if (isRefused && source === from) {
       reading.value = undefined;
       state.changed = true;
     }
     return value;
   }
-  /** Asks again after something of it was changed. */
+  /** Asks again after something was changed. */
   function renew() {
     state.changed = true;
     return reading.refresh();
@@ -54,11 +54,11 @@ export function createKeptReading<Value>(name: string) {
     get value() {
       return reading.value;
     },
-    /** The server did not tell it, and the device has nothing of it. */
+    /** The server could not be asked, and the device has kept nothing. */
     get missing() {
       return reading.missing;
     },
-    /** Whether something of what is open was saved: lists that count it are old then. */
+    /** Whether something was saved since it was opened: lists that count what is in it are old then. */
     get changed() {
       return state.changed;
     },
@@ -69,7 +69,7 @@ export function createKeptReading<Value>(name: string) {
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) void showAdded(renew);
-      // A colleague may have changed or deleted it, or only the answer was lost.
+      // A colleague may have changed or deleted the record, or only the reply was lost.
       else if (connection.online) void reading.refresh().then(() => failed?.());
       return reply;
     },

@@ -16,7 +16,7 @@ import { type Entry, isOffered } from './rights.ts';
 type View<Open> = (open: Open) => TemplateResult;
 interface Tab<Open> extends Entry {
   load(): Promise<View<Open>>;
-  /** Where few have it: it is loaded once it is tapped. */
+  /** Whether what is open has this tab. Such a tab is loaded when it is tapped, because few have it. */
   when?(open: Open): boolean;
 }
 
@@ -36,7 +36,7 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
   return {
     /** Loads what the tabs show. */
     load: loadAll,
-    /** The same for something else: the first tab is open again. */
+    /** The same for another subject or chapter: its first tab is open. */
     start() {
       state.open = '';
       return loadAll();

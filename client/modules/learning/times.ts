@@ -11,7 +11,7 @@ interface Times {
 export const startOf = ({ startDay, startTime }: Times) => serverTime(`${startDay} ${startTime}:00`).getTime();
 export const endOf = ({ endDay, endTime }: Times) => serverTime(`${endDay} ${endTime}:00`).getTime();
 
-/** The device's "YYYY-MM-DD HH:mm:ss" of a server time. */
+/** A server time as the device's clock has it, "YYYY-MM-DD HH:mm:ss". */
 export const here = (time: string) => clockText(serverTime(time).getTime());
 /** "05-Jan 09:30 AM to 11:00 AM": the day of the end only where that is another one. Times as "YYYY-MM-DD HH:mm". */
 export function spanText(start: string, end: string) {
@@ -21,14 +21,15 @@ export function spanText(start: string, end: string) {
 export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
   spanText(here(`${startDay} ${startTime}:00`), here(`${endDay} ${endTime}:00`));
 
-/** For teachers, beside what came only after the end. */
+/** Tells teachers that an answer came only after the end, and when. */
 export const lateText = (time: string | null) =>
   time
     ? html`<small class="tag warn">Arrived late, ${dateText(here(time), 'dd-Mmm')} ${hourText(here(time))}</small>`
     : '';
 
-/** A line with the day over the first exam that starts on it; days are the server's, as it sent them. */
-export const dayOver = <Row extends Times>(exam: Row, list: readonly Row[] = []) =>
-  exam.startDay === list[list.indexOf(exam) - 1]?.startDay
-    ? ''
-    : html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>`;
+/** The line with the day, over the first exam of a list that starts on it. Days are the server's. */
+export function dayLine<Row extends Times>(exam: Row, list: readonly Row[] = []) {
+  const before = list[list.indexOf(exam) - 1];
+  if (exam.startDay === before?.startDay) return '';
+  return html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>`;
+}

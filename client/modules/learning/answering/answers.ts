@@ -1,7 +1,7 @@
 /**
- * Answers on their way. Each is on the device the moment it is given, and stays there until the server has it: through a
- * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
- * arrives later.
+ * Answers on their way. Each is on the device the moment it is given, and stays there until the server has it: through
+ * a reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when
+ * it arrives later.
  */
 import { answerParts, sittingService } from '../../../../contract/services/exams.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';

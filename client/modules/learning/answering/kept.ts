@@ -1,6 +1,6 @@
 /**
- * What exams and tests keep on the device, by name: lists, papers and answers. A database without a lasting place ends with
- * the window; what it has not stored for good lies in the page's own storage too.
+ * What exams and tests keep on the device, by name: lists, papers and answers. A database without a lasting place ends
+ * with the window; what it has not stored for good lies in the page's own storage too.
  */
 import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { storage } from '../../../device/storage.ts';

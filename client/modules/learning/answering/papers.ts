@@ -19,8 +19,8 @@ export function keepPaper(name: string, title: string, reply: object) {
 }
 
 /**
- * A paper as it was opened on this phone. Nothing when the server can be asked, or when the paper's time is over. `shape` is
- * the reply's in its table of methods.
+ * A paper as it was opened on this phone. Nothing when the server can be asked, or when the paper's time is over.
+ * `shape` is the reply's in its table of methods.
  */
 export async function keptPaper<R>(shape: R, name: string, ends: number): Promise<Reply<R> | undefined> {
   const found = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);

@@ -1,4 +1,6 @@
-/** Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them. */
+/**
+ * Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them.
+ */
 import './answering.css';
 import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';

@@ -1,6 +1,6 @@
 /**
- * Answers on the device. Each is in the journal the moment it is given, because a page that is closed may end before the
- * database has answered. From there it goes to the database, and stays until the server has it.
+ * Answers on the device. Each is in the journal the moment it is given, because a page that is closed may end before
+ * the database has answered. From there it goes to the database, and stays until the server has it.
  */
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Wired } from '../../../../contract/service.ts';
@@ -91,7 +91,10 @@ function strike({ question, given }: Pick<Entry, 'question' | 'given'>, accountI
 /* The database */
 
 const { columns } = answers;
-/** When the answers were given that the database has, but only for as long as the window lasts: they stay in the journal. */
+/**
+ * When the answers were given that the database has, but only for as long as the window lasts: they stay in the
+ * journal.
+ */
 const storedInMemory = new Map<string, number>();
 async function storeEntry(entry: KeptEntry) {
   const { question, sheet, given } = entry;
@@ -147,8 +150,8 @@ export async function readAnswer(question: string, accountId = account.id) {
 export const readTimes = async () =>
   (await readAllKept<KeptEntry>(answerName)).map(({ question, given }) => ({ question, given }));
 /**
- * The page's storage has room for one paper with its answers: those before it go. They stay as long as refused answers can
- * be read in them, and answers whose photos are still on their way.
+ * The page's storage has room for one paper with its answers: those before it go. They stay as long as refused answers
+ * can be read in them, and answers whose photos are still on their way.
  */
 export function makeRoom() {
   if (namesInStorage(refusedName).length) return;

@@ -1,6 +1,6 @@
 /**
- * The menu of an exam. Its author changes it while it is a draft, those who publish exams decide on the rest, and everybody
- * who writes exams can copy it.
+ * The menu of an exam. Its author changes it while it is a draft, those who publish exams decide on the rest, and
+ * everybody who writes exams can copy it.
  */
 import { text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';

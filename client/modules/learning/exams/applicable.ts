@@ -26,7 +26,10 @@ interface Choice {
 /** Chosen in the place of a formula. */
 const noFormula = 'N';
 
-/** The sections of a part's class. `known`: that class, where the caller may add it; else there are those that sit the exam. */
+/**
+ * The sections of a part's class. `known`: that class, where the caller may add it; else there are those that sit the
+ * exam.
+ */
 function sectionsOf({ sections, places, className }: Part, known: Class | undefined): Section[] {
   if (known) return readSections(known.sections);
   const names = namesIn(places);

@@ -19,7 +19,7 @@ import { sittings } from './staff.ts';
 interface Answer {
   sheet: string;
   question: string;
-  /** Hears of the new list of files. */
+  /** Hears of the answer's new list of photos. */
   changed(files: string): unknown;
 }
 type Kind = keyof typeof brushes | 'Custom';
@@ -29,9 +29,10 @@ const state = store({
   at: 0,
   turned: 0,
   strokes: [] as readonly Stroke[],
+  /** The strokes before each step that can be undone. */
   history: [] as readonly (readonly Stroke[])[],
-  draws: false,
-  chooses: false,
+  isDrawing: false,
+  isBrushOpen: false,
   kind: 'Highlighter' as Kind,
   brush: { colour: 100, ...brushes.Highlighter } as Brush,
 });
@@ -54,32 +55,36 @@ function draw(strokes: readonly Stroke[]) {
 const keepState = () => {
   state.history = remember(state.history, state.strokes);
 };
-/** A palm may lie there before the pen comes, and lift while it draws: each has an id of its own. */
-function follow(surface: HTMLCanvasElement) {
+/**
+ * Draws what a finger or a pen does. A palm may lie on the photo before the pen comes, and lift while the pen draws:
+ * each has an id of its own.
+ */
+function drawWith(surface: HTMLCanvasElement) {
   let before: readonly Stroke[] = [];
-  let hand: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
+  /** What draws now. */
+  let pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
   surface.addEventListener('pointerdown', event => {
     const { pointerId, pointerType } = event;
-    const isPen = pointerType === 'pen' && hand?.pointerType !== 'pen';
-    if (!state.draws || (hand && !isPen)) return;
+    const isPen = pointerType === 'pen' && pointer?.pointerType !== 'pen';
+    if (!state.isDrawing || (pointer && !isPen)) return;
     event.stopPropagation();
     surface.setPointerCapture(pointerId);
-    if (!hand) {
+    if (!pointer) {
       keepState();
       before = state.strokes;
     }
-    hand = { pointerId, pointerType };
+    pointer = { pointerId, pointerType };
     draw([...before, { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] }]);
   });
   surface.addEventListener('pointermove', event => {
     const stroke = state.strokes.at(-1);
-    if (!stroke || event.pointerId !== hand?.pointerId) return;
+    if (!stroke || event.pointerId !== pointer?.pointerId) return;
     event.stopPropagation();
     draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
   for (const end of ['pointerup', 'pointercancel'] as const) {
     surface.addEventListener(end, ({ pointerId }) => {
-      if (pointerId === hand?.pointerId) hand = undefined;
+      if (pointerId === pointer?.pointerId) pointer = undefined;
     });
   }
 }
@@ -89,7 +94,7 @@ function showCanvas() {
   gallery = undefined;
   if (!photo || !(stage instanceof HTMLElement)) return;
   canvas = document.createElement('canvas');
-  follow(canvas);
+  drawWith(canvas);
   repaint();
   const frame = stage;
   const viewer = new PhotoSwipe({
@@ -124,14 +129,14 @@ function showCanvas() {
   });
   viewer.addFilter('isContentZoomable', () => true);
   viewer.init();
-  // It is a part of this screen, no dialog over it.
+  // The gallery is a part of this screen, no dialog over it.
   viewer.element?.removeAttribute('role');
   viewer.setScrollOffset(0, frame.getBoundingClientRect().top);
   gallery = viewer;
 }
 async function load() {
   const { id } = current();
-  Object.assign(state, { turned: 0, strokes: [], history: [], chooses: false });
+  Object.assign(state, { turned: 0, strokes: [], history: [], isBrushOpen: false });
   photo = undefined;
   const answer = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
   const found = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
@@ -141,7 +146,7 @@ async function load() {
   else say('This picture could not be loaded.');
 }
 export function openPhotos(photos: readonly Attachment[], at: number, answer: Answer) {
-  Object.assign(state, { answer, photos, at, draws: false });
+  Object.assign(state, { answer, photos, at, isDrawing: false });
   go(screen);
   void load();
 }
@@ -170,11 +175,11 @@ function undo() {
   draw(before);
 }
 
-/** The photo of this id now stands there. */
+/** Puts another photo in the place of the one on view. */
 async function replace(id: string, size = current().size) {
   const { answer, at } = state;
   state.photos = state.photos.map((one, index) => (index === at ? { ...one, id, size } : one));
-  state.draws = false;
+  state.isDrawing = false;
   answer.changed(toStoredList(state.photos));
   await load();
 }
@@ -220,16 +225,16 @@ const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, 
 
 const tool = (label: string, drawing: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
   html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(drawing)}</button>`;
-const looking = () => html`
+const viewingTools = () => html`
   ${tool('Rotate left', 'refresh', () => turn(270), 'mirrored')}
   ${state.photos.length > 1 ? [tool('Previous', 'back', () => move(-1)), tool('Next', 'next', () => move(1))] : ''}
   ${tool('Rotate right', 'refresh', () => turn(90))}
   <button class="main" @click=${() => {
-    state.draws = true;
+    state.isDrawing = true;
   }}>Draw</button>`;
-const drawing = () => html`
-  <button class="tool" aria-label="Brush" aria-expanded=${state.chooses} @click=${() => {
-    state.chooses = !state.chooses;
+const drawingTools = () => html`
+  <button class="tool" aria-label="Brush" aria-expanded=${state.isBrushOpen} @click=${() => {
+    state.isBrushOpen = !state.isBrushOpen;
   }}><i
     style="background:${inkOf(state.brush)}; height:${widthOf(state.brush) / 2 + 2}px"></i></button>
   ${tool('Undo', 'reply', undo)}
@@ -237,14 +242,15 @@ const drawing = () => html`
   <button class="main" @click=${save}>Save</button>`;
 
 const screen: Screen = {
-  title: () => (state.draws ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
+  title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
   look: 'drawing',
   full: true,
   unsaved: isChanged,
   async mayLeave() {
-    // The first step back puts the pen away.
-    if (state.draws) state.draws = state.chooses = false;
-    else return mayLeave();
+    if (!state.isDrawing) return mayLeave();
+    // The first step back only puts the pen away.
+    state.isDrawing = false;
+    state.isBrushOpen = false;
     return false;
   },
   afterLeaving() {
@@ -252,6 +258,6 @@ const screen: Screen = {
     gallery = undefined;
   },
   view: () => html`<div class="photo" ${ref(place)}></div>
-    ${state.draws && state.chooses ? brushPanel() : ''}
-    <div class="tools" role="toolbar" aria-label="Photo">${state.draws ? drawing() : looking()}</div>`,
+    ${state.isDrawing && state.isBrushOpen ? brushPanel() : ''}
+    <div class="tools" role="toolbar" aria-label="Photo">${state.isDrawing ? drawingTools() : viewingTools()}</div>`,
 };

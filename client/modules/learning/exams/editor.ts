@@ -37,7 +37,7 @@ const form = createForm([
     rule: digits(0, 5),
   },
 ]);
-const looks = { title: 'Add Section', form } as const;
+const common = { title: 'Add Section', form } as const;
 function addSection(paper: OpenPaper) {
   const {
     exam: { id, key: exam },
@@ -48,14 +48,14 @@ function addSection(paper: OpenPaper) {
     if (await closeScreen(adding)) addQuestion(paper, undefined, reload);
   };
   const adding = formScreen({
-    ...looks,
+    ...common,
     keeps: true,
     more: () =>
       paper.sections.length ? html`<button type="button" class="main soft" @click=${goOn}>Add Question</button>` : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
       const made = await ask(call, { done: texts.created, failed: reload });
-      // It is saved, whether or not the paper can be read now: a form that stays filled would be sent twice.
+      // The section is saved, whether or not the paper can be read now: a form that stayed filled would be sent twice.
       if (made) await reload();
       return made;
     },
@@ -66,7 +66,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
   go(
     formScreen({
-      ...looks,
+      ...common,
       edits: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
@@ -75,7 +75,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
     }),
   );
 }
-const removal = (call: () => Promise<unknown>) => ({
+const deletion = (call: () => Promise<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',
@@ -87,7 +87,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(section) },
-        !holdsStem(paper, section) && removal(() => exams.deleteSection({ section: section.key })),
+        !holdsStem(paper, section) && deletion(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -97,12 +97,12 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
     showMenu(
       [
         { label: 'Edit', run: () => changeQuestion(paper, question, paper.reload) },
-        removal(() => exams.deleteQuestion({ question: question.key })),
+        deletion(() => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),
   );
-/** What its author has beside sections and questions. */
+/** What the paper's author has beside sections and questions. */
 const tools = (paper: OpenPaper) => ({
   sectionTools: (section: SectionRow) => sectionTools(paper, section),
   tools: ({ question, label }: Numbered<QuestionRow>) => questionTools(paper, question, label),

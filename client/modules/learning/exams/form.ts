@@ -57,7 +57,9 @@ const form = createForm([
 ]);
 /** The first day as it was before a change. */
 let startDayBefore = '';
-/** Most exams end on the day on which they begin: the last day follows the first one until the person says otherwise. */
+/**
+ * Most exams end on the day on which they begin: the last day follows the first one until the person says otherwise.
+ */
 function moveEndDay(startDay: string) {
   const { values } = form;
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;

@@ -33,7 +33,7 @@ interface Sheet {
   tab: Tab;
   /** What is wrong with marks that were to be saved, by question. */
   problems: Readonly<Record<string, string | undefined>>;
-  /** What the tab shows: a question stays in sight when it is marked. */
+  /** The questions of the tab, as it was opened: one that is marked meanwhile stays in sight. */
   shown: ReadonlySet<string>;
 }
 
@@ -56,30 +56,30 @@ const change = (sheet: Sheet, id: string, values: Partial<Answer>) => {
   sheet.answers = sheet.answers.map(one => (one.id === id ? { ...one, ...values } : one));
 };
 
-/** Marks and remark as the teacher has them in mind; they outlive the page until they are saved. */
+/** Marks and remark that are not saved yet; they outlive the page. */
 interface Entry {
   marks: string;
   remark: string;
 }
 const draftOf = ({ id, key }: Answer) => `marks ${key} ${id}`;
 const entryOf = (answer: Answer): Entry => {
-  const left = readDraft(draftOf(answer));
-  return left ? JSON.parse(left) : { marks: String(answer.score ?? ''), remark: answer.remark };
+  const draft = readDraft(draftOf(answer));
+  return draft ? JSON.parse(draft) : { marks: String(answer.score ?? ''), remark: answer.remark };
 };
 function write(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
-  if (sheet.problems[answer.id]) look(sheet, answer);
+  if (sheet.problems[answer.id]) check(sheet, answer);
 }
-const tooLong = (remark: string) => checkRule(remark, text(0, limits.remark));
-/** Answers whether the marks can be saved. */
-function look(sheet: Sheet, answer: Answer) {
+const remarkProblem = (remark: string) => checkRule(remark, text(0, limits.remark));
+/** Answers whether the marks can be saved, and shows why not. */
+function check(sheet: Sheet, answer: Answer) {
   const { marks, remark } = entryOf(answer);
-  const problem = marks ? tooLong(remark) : 'Please choose the marks';
+  const problem = marks ? remarkProblem(remark) : 'Please choose the marks';
   sheet.problems = { ...sheet.problems, [answer.id]: problem };
   return !problem;
 }
 async function save(sheet: Sheet, answer: Answer) {
-  if (!look(sheet, answer)) return;
+  if (!check(sheet, answer)) return;
   const { marks, remark } = entryOf(answer);
   const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { done: texts.updated }))) return;
@@ -87,30 +87,31 @@ async function save(sheet: Sheet, answer: Answer) {
   change(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }
 
-/** Up to what the question is worth. */
+/** The marks that can be given, up to what the question is worth. */
 const scaleOf = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
+const recheckNotice = html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`;
+function saveButton(sheet: Sheet, answer: Answer, label: string) {
+  const isUnsaved = !!readDraft(draftOf(answer));
+  return html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(sheet, answer)}>Save Marks</button>
+    ${isUnsaved ? html`<small>Not saved yet</small>` : ''}`;
+}
+function remarkField(sheet: Sheet, answer: Answer, label: string) {
+  const { remark } = entryOf(answer);
+  const problem = sheet.problems[answer.id] ?? remarkProblem(remark);
+  return html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
+      .value=${live(remark)} @input=${(event: Event) => write(sheet, answer, { remark: typed(event) })}></textarea>
+    ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
+    ${sheet.mayMark ? saveButton(sheet, answer, label) : ''}</div>`;
+}
 function marking(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
-  const isUnsaved = !!readDraft(draftOf(answer));
-  const isOpen = !!remark || isUnsaved;
-  const problem = sheet.problems[answer.id] ?? tooLong(remark);
-  return html`${
-    !answer.checked && answer.recheck
-      ? html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`
-      : ''
-  }
+  const isMarking = !!remark || !!readDraft(draftOf(answer));
+  return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${scaleOf(answer).map(
     one =>
       html`<button role="radio" aria-checked=${one === marks} @click=${() => write(sheet, answer, { marks: one })}>${one}</button>`,
   )}</div>
-  ${
-    isOpen
-      ? html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
-          .value=${live(remark)} @input=${(event: Event) => write(sheet, answer, { remark: typed(event) })}></textarea>
-        ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
-        ${sheet.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(sheet, answer)}>Save Marks</button>${isUnsaved ? html`<small>Not saved yet</small>` : ''}` : ''}</div>`
-      : ''
-  }`;
+  ${isMarking ? remarkField(sheet, answer, label) : ''}`;
 }
 
 async function draw(sheet: Sheet, answer: Answer, at: number) {
@@ -142,9 +143,10 @@ function given(sheet: Sheet, answer: Answer, label: string) {
 }
 const options = ({ options, correct, answer }: Answer) =>
   optionList(options, place => {
-    const isRight = place === correct;
-    const isOwn = place === answer;
-    return { look: isRight ? 'right' : isOwn ? 'wrong' : '', ...(isOwn ? { note: 'Your Answer' } : {}) };
+    const isGiven = place === answer;
+    const note = isGiven ? { note: 'Your Answer' } : {};
+    if (place === correct) return { look: 'right', ...note };
+    return { look: isGiven ? 'wrong' : '', ...note };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
   const { answers, tab, shown } = sheet;

@@ -3,7 +3,16 @@
  * on a phone, in between.
  */
 import { html } from 'lit-html';
-import { isStem, letter, limits, marksScale, numbered, readOptions, toOptions } from '../../../../contract/paper.ts';
+import {
+  isStem,
+  letter,
+  limits,
+  marksScale,
+  noStem,
+  numbered,
+  readOptions,
+  toOptions,
+} from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -19,10 +28,15 @@ import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
 
-const wanted = (text: string) => (value: string) => (value ? undefined : text);
-const blank = JSON.stringify(['', '', '', '']);
+/** A check that something is chosen, with what is said if not. */
+const wanted = (problem: string) => (value: string) => (value ? undefined : problem);
+const emptyOptions = JSON.stringify(['', '', '', '']);
+/** "part": a question below a stem. */
 type Mode = 'question' | 'part' | 'edit';
-/** `stem`: whether it can be one: what stands below one is none, and one with questions below it stays one. */
+/**
+ * `stem` says whether the question can be one: a question below a stem never is, and a stem with questions below it
+ * stays one.
+ */
 function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'never') {
   const stems = (): Option[] =>
     numbered(paper.questions)
@@ -62,11 +76,12 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       formerValues: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
-    // Drawn below: the texts of the options as a list, and the place of the right one.
+    // The next three are drawn by `optionRows`: the texts of the options, the place of the right one, and one more
+    // option.
     {
       name: 'options',
       label: 'Options',
-      start: blank,
+      start: emptyOptions,
       when: isObjective,
       check: () => wrong().problem,
       focus: () => optionBoxes()[wrong().at]?.focus(),
@@ -86,14 +101,14 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
-  /** A stem. */
+  /** A stem: its text is shared by the questions below it. */
   function isShared(): boolean {
     return form.values.marks === '0';
   }
   function isObjective(): boolean {
     return form.values.type === 'options' && !isShared();
   }
-  const options = (): string[] => JSON.parse(form.values.options || blank);
+  const options = (): string[] => JSON.parse(form.values.options || emptyOptions);
   const wrong = () => wrongOption(options(), limits.option, letter);
   const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
 
@@ -119,9 +134,9 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
   })}${form.notes(['options', 'correct', 'more'])}</div>`;
 
-  /** As the server takes it. */
+  /** The question as the server takes it. */
   function entry() {
-    // What was typed for another option is one, even if "Add" was not tapped.
+    // A text that was typed for one more option counts, even if "Add" was not tapped.
     if (isObjective() && form.values.more.trim()) addOption();
     const { section: id, marks, text } = form.read();
     const section = paper.sections.find(one => one.id === id)!.key;
@@ -133,20 +148,15 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     return { section, marks, text, type, ...choice };
   }
 
-  const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
-  return { form, entry, row, isShared, isObjective, optionRows };
+  return { form, entry, isShared, isObjective, optionRows };
 }
 
 const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
 
-/** Below a stem, or on its own. */
+/** Adds a question below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
-  const { form, entry, row, isShared, isObjective, optionRows } = createQuestionForm(
-    paper,
-    mode,
-    stem ? 'never' : 'may',
-  );
+  const { form, entry, isShared, isObjective, optionRows } = createQuestionForm(paper, mode, stem ? 'never' : 'may');
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
@@ -156,7 +166,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
   form.begin(draft, { section, parent: stem?.key ?? '' });
   if (stem) form.fill({ section, parent: stem.key });
-  // What was begun may be older than the sections that there are now.
+  // A question that was begun earlier may stand in a section that is deleted by now.
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
@@ -171,7 +181,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           {
             ...question,
             exam: paper.exam.key,
-            parent: stem ? form.values.parent : '-1',
+            parent: stem ? form.values.parent : noStem,
             files: composer.list(),
           },
           form,
@@ -182,25 +192,22 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
         return true;
       },
-      view: () => html`<div class="form">${row(['section', 'marks', 'parent'])}
-        ${isShared() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : row(['type'])}
-        ${row(['text'])}${isObjective() ? optionRows() : ''}
+      view: () => html`<div class="form">${form.fields(['section', 'marks', 'parent'])}
+        ${isShared() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : form.fields(['type'])}
+        ${form.fields(['text'])}${isObjective() ? optionRows() : ''}
         <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
     }),
   );
 }
-/** Its kind, its stem and its files stay as they are; what stands below a stem moves with it. */
+/** A question keeps its type, its stem and its files. The questions below a stem move to another section with it. */
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;
-  const isPart = question.parent !== '-1';
+  const isPart = question.parent !== noStem;
   const hasParts = paper.questions.some(({ parent }) => parent === id);
-  const { form, entry, row, isObjective, optionRows } = createQuestionForm(
-    paper,
-    'edit',
-    isPart ? 'never' : hasParts ? 'must' : 'may',
-  );
-  const texts_ = JSON.stringify(readOptions(question.options));
-  form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options: texts_ });
+  const stem = hasParts ? 'must' : 'may';
+  const { form, entry, isObjective, optionRows } = createQuestionForm(paper, 'edit', isPart ? 'never' : stem);
+  const options = JSON.stringify(readOptions(question.options));
+  form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
     formScreen({
       look: 'question-form',
@@ -215,7 +222,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         return saved;
       },
       view: () =>
-        html`<div class="form">${row(isPart ? ['marks', 'text'] : ['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
+        html`<div class="form">${form.fields(isPart ? ['marks', 'text'] : ['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
     }),
   );
 }

@@ -11,17 +11,17 @@ import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
 export async function openVersions(answered: CheckedAnswer) {
-  const versions = (await ask(sittings.versions({ sitting: answered.key, question: answered.id }), { cover: true }))
-    ?.versions;
-  if (!versions) return;
-  const filesIn = ({ files }: { files: string }) => readStoredList(files).length;
+  const call = sittings.versions({ sitting: answered.key, question: answered.id });
+  const reply = await ask(call, { cover: true });
+  if (!reply) return;
+  const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
   go({
     title: 'Answer Revision',
     full: true,
     view: () =>
-      html`<ol class="list">${versions.map((version, at) => {
-        const before = versions[at - 1];
-        const change = before && changeText(version.answer !== before.answer, filesIn(version) - filesIn(before));
+      html`<ol class="list">${reply.versions.map((version, at) => {
+        const before = reply.versions[at - 1];
+        const change = before && changeText(version.answer !== before.answer, photosIn(version) - photosIn(before));
         return html`<li class="row"><span class="text"><small>${hourText(version.time)}</small>
         <span class="words">${answerText(answered, version.answer)}</span>${filesOf(version.files)}
         ${change ? html`<small>${change}</small>` : ''}</span></li>`;

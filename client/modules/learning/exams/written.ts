@@ -12,7 +12,7 @@ import { go, optionsButton, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { examCount, loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
-import { dayOver, whenText } from '../times.ts';
+import { dayLine, whenText } from '../times.ts';
 import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
@@ -72,7 +72,7 @@ const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
-  return html`${dayOver(exam, records.shown)}
+  return html`${dayLine(exam, records.shown)}
     <li class="record">
       <button class="row" @click=${() => open(exam)}><span class="text">
         <b>${nameOf(exam)}</b>
@@ -124,8 +124,8 @@ const publisherHint = () =>
     : undefined;
 
 /**
- * Says that other months have exams. Else a teacher who has planned one for a later month would write it again, and on the
- * first day of a month all would seem to be lost.
+ * Says that other months have exams. Else a teacher who has planned one for a later month would write it again, and on
+ * the first day of a month all would seem to be lost.
  */
 function noExamsText() {
   const isDraft = state.tab === 'Draft';

@@ -1,4 +1,6 @@
-/** A student's search over chapters and topics, and the topics that were opened last: where the page's settings say so. */
+/**
+ * A student's search over chapters and topics, and the topics that were opened last: where the page's settings say so.
+ */
 import './search.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';

@@ -18,7 +18,7 @@ import { keep, readKept } from '../answering/kept.ts';
 import { refusedLink } from '../answering/refused.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
-import { dayOver, endOf, startOf, whenText } from '../times.ts';
+import { dayLine, endOf, startOf, whenText } from '../times.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
@@ -72,7 +72,7 @@ const buttons = (exam: GivenExam) => html`<p class="ways">
     <button class="main soft" aria-label="View Result, ${nameOf(exam)}" @click=${() => openResult(exam)}>View Result</button></p>`;
 const row = (exam: GivenExam) => {
   const { remark, attempted, score } = exam;
-  return html`${dayOver(exam, records.shown)}<li class="exam">
+  return html`${dayLine(exam, records.shown)}<li class="exam">
     <h2>${nameOf(exam)}</h2>
     <p class="when"><small>${whenText(exam)}</small>${practiceTag(exam)}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}

@@ -1,6 +1,6 @@
 /**
- * The exam's paper that is open, for all who open one: students answer on it and read their results, teachers look at it
- * beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
+ * The exam's paper that is open, for all who open one: students answer on it and read their results, teachers look at
+ * it beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';

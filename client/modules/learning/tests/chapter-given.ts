@@ -1,4 +1,7 @@
-/** The tests of a chapter that a student's batch has. They have no end: each student's time counts up until it is submitted. */
+/**
+ * The tests of a chapter that a student's batch has. They have no end: each student's time counts up until it is
+ * submitted.
+ */
 import './given.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';

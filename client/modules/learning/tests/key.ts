@@ -1,6 +1,6 @@
 /**
- * The key of an answer sheet. What is marked stays on the device until it is saved, and leaving saves it. Only rows that
- * were changed are sent: a colleague may be at others.
+ * The key of an answer sheet. What is marked stays on the device until it is saved, and leaving saves it. Only rows
+ * that were changed are sent: a colleague may be at others.
  */
 import { html } from 'lit-html';
 import type { KeyRow, Test } from '../../../../contract/services/tests.ts';
@@ -31,8 +31,8 @@ const answerOf = ({ marked }: Key, { id, answer }: KeyRow) => marked[id] ?? answ
 
 const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
 /**
- * Reads the rows anew. Marks that are stored already are no changes any more: saved later, they would undo what a colleague
- * has corrected since.
+ * Reads the rows anew. Marks that are stored already are no changes any more: saved later, they would undo what a
+ * colleague has corrected since.
  */
 async function reload(key: Key) {
   const rows = await readRows(key.test);

@@ -58,7 +58,9 @@ export function timeText(milliseconds: number) {
 /** Choices that the server doesn't have yet. */
 const unsentChoices = async (sheet = paper.sheet) =>
   [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
-/** Sends the choices of a test. Answers whether the server has them all; other things may wait on this phone for longer. */
+/**
+ * Sends the choices of a test. Answers whether the server has them all; other things may wait on this phone for longer.
+ */
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
   return (await areAllSent()) || (await sendAll(10_000)) || areAllSent();
@@ -87,7 +89,8 @@ function goOn() {
 }
 async function read(test: GivenTest) {
   const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { cover: true });
-  // After the end the paper comes with the right answers, and the server takes no choice of a student who has seen them.
+  // After the end the paper comes with the right answers, and the server takes no choice of a student who has seen
+  // them.
   if (!areAllSent && endOf(test) <= clock.now()) {
     say(keptText, 'note');
     return false;
@@ -180,8 +183,8 @@ export async function submit() {
   if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
   await ask(sendAll(), { cover: true });
-  // A submitted test takes no more choices. Those that still wait travel with the call that submits it, each with its time,
-  // because another phone may have chosen since.
+  // A submitted test takes no more choices. Those that still wait travel with the call that submits it, each with its
+  // time, because another phone may have chosen since.
   const waiting = await unsentChoices();
   const lastChoices = {
     sheet: paper.sheet,

@@ -129,7 +129,9 @@ function createQuiz(test: Test) {
     state.questions = state.questions.filter(one => one !== question);
     open();
   }
-  /** A right answer that was changed is saved on every way out; what can't be saved now is still there the next time. */
+  /**
+   * A right answer that was changed is saved on every way out; what can't be saved now is still there the next time.
+   */
   async function saveRightAnswer() {
     if (isFixed() && form.isChanged()) await save();
     return true;
