@@ -1,7 +1,7 @@
 /** Signed archives: download, verify, unpack aside, switch in one step. Nothing of a refused archive ever runs. */
 import { names, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
-import { Answered, download, persist, removeOldParts } from './transfer.ts';
+import { Answered, download, keepTrying, removeOldParts } from './transfer.ts';
 
 export class ArchiveError extends Error {}
 
@@ -23,7 +23,7 @@ async function fetchSigned(url: string, publicKey: string, progress: (part: numb
 }
 
 async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
-  const signature = await persist(async ({ signal }) => {
+  const signature = await keepTrying(async ({ signal }) => {
     const response = await fetch(`${url}.sig`, { cache: 'no-store', signal });
     return response.ok ? response.arrayBuffer() : undefined;
   }, new AbortController().signal);

@@ -4,10 +4,10 @@ async function draw(
   source: ImageBitmap | HTMLVideoElement,
   width: number,
   height: number,
-  most: number,
+  mostPixels: number,
   quality: number,
 ) {
-  const scale = Math.min(1, most / Math.max(width, height));
+  const scale = Math.min(1, mostPixels / Math.max(width, height));
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width * scale));
   canvas.height = Math.max(1, Math.round(height * scale));
@@ -19,22 +19,22 @@ async function draw(
   return new Promise<Blob | undefined>(done => canvas.toBlob(blob => done(blob ?? undefined), 'image/jpeg', quality));
 }
 
-/** The picture within a square of `most` pixels; nothing when the file is no picture. */
-export async function fitPicture(file: Blob, most: number, quality: number) {
+/** The picture within a square of `mostPixels`; nothing when the file is no picture. */
+export async function fitPicture(file: Blob, mostPixels: number, quality: number) {
   const bitmap = await createImageBitmap(file).catch(() => undefined);
   if (!bitmap) return undefined;
-  const fitted = await draw(bitmap, bitmap.width, bitmap.height, most, quality);
+  const fitted = await draw(bitmap, bitmap.width, bitmap.height, mostPixels, quality);
   bitmap.close();
   return fitted;
 }
-export const fitFrame = (video: HTMLVideoElement, most: number, quality: number) =>
-  draw(video, video.videoWidth, video.videoHeight, most, quality);
+export const fitFrame = (video: HTMLVideoElement, mostPixels: number, quality: number) =>
+  draw(video, video.videoWidth, video.videoHeight, mostPixels, quality);
 
 /** A small picture that stands for a picture or video until the whole file is there. */
 export async function previewOf(file: Blob, kind: string) {
-  const most = 400;
+  const mostPixels = 400;
   const quality = 0.7;
-  if (kind === 'image') return fitPicture(file, most, quality);
+  if (kind === 'image') return fitPicture(file, mostPixels, quality);
   if (kind !== 'video') return undefined;
   const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });
   const loaded = await new Promise<boolean>(done => {
@@ -45,7 +45,7 @@ export async function previewOf(file: Blob, kind: string) {
     video.onerror = () => done(false);
     setTimeout(done, 5000, false);
   });
-  const picture = loaded ? await fitFrame(video, most, quality) : undefined;
+  const picture = loaded ? await fitFrame(video, mostPixels, quality) : undefined;
   URL.revokeObjectURL(video.src);
   return picture;
 }

@@ -17,13 +17,13 @@ export const position = () =>
   });
 
 const radian = Math.PI / 180;
-const earth = 12_742_000;
+const earthDiameter = 12_742_000;
 /** Metres between two places, as the crow flies. */
 export function distance(from: Position, to: Position) {
-  const turn = (degrees: number) => Math.cos(degrees * radian);
+  const cosine = (degrees: number) => Math.cos(degrees * radian);
   const a =
     0.5 -
-    turn(to.latitude - from.latitude) / 2 +
-    (turn(from.latitude) * turn(to.latitude) * (1 - turn(to.longitude - from.longitude))) / 2;
-  return earth * Math.asin(Math.sqrt(a));
+    cosine(to.latitude - from.latitude) / 2 +
+    (cosine(from.latitude) * cosine(to.latitude) * (1 - cosine(to.longitude - from.longitude))) / 2;
+  return earthDiameter * Math.asin(Math.sqrt(a));
 }

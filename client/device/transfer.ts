@@ -23,7 +23,7 @@ export interface Line {
   gained(): void;
 }
 /** Tries until it works, or the line fails several times in a row. `onRetry` hears of each cut. */
-export async function persist<T>(
+export async function keepTrying<T>(
   work: (line: Line) => Promise<T>,
   signal: AbortSignal,
   onRetry: () => unknown = () => {},
@@ -137,7 +137,7 @@ export function download(address: string, folder: string, options: Download = {}
   }
   // Two pages may want the same file.
   return navigator.locks.request(`orvellium.download ${folder}`, () =>
-    persist(fetchRest, signal, onRetry).catch(async error => {
+    keepTrying(fetchRest, signal, onRetry).catch(async error => {
       // A device without room for it needs no beginning of it.
       if (!signal.aborted && !isCut(error)) await remove(folder).catch(() => {});
       throw error;

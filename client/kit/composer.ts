@@ -5,11 +5,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
-import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { createSources, type Source } from './composer-sources.ts';
 import { allSources, attachedLists, groups, sourceButtons } from './composer-view.ts';
-import { readDraft, writeDraft } from './drafts.ts';
+import { entryOf, readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { haveArrived } from './files/arrival.ts';
 import {
@@ -125,7 +124,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     writeDraft(draft, state.text);
     writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
   }
-  const entry = `${account.id} ${draft || crypto.randomUUID()}`;
+  const entry = entryOf(draft || crypto.randomUUID());
   function empty() {
     forgetEntry(entry);
     state.items = [];

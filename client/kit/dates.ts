@@ -4,7 +4,7 @@ import { serverNow } from '../device/clock.ts';
 
 export { dateText, plusDays };
 
-const two = (number: number) => String(number).padStart(2, '0');
+const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 const numbers = (text: string) => text.split('/').map(part => Number.parseInt(part, 10)) as [number, number, number];
 const midnight = (text: string) => {
@@ -28,12 +28,12 @@ export function isToday(text: string) {
 export function convertMMM(text: string) {
   if (!isValidDateFormat(text) || !isValidDate(text)) return text;
   const [date, month, year] = numbers(text);
-  return `${two(date)}-${monthName(month)}-${year}`;
+  return `${twoDigits(date)}-${monthName(month)}-${year}`;
 }
 /** dd-Mmm-yyyy becomes dd/mm/yyyy; any other text stays. */
 export function convertMM(text: string) {
   const [date = '', month = '', year = ''] = text.split('-');
-  const typed = `${date}/${two(monthNames.indexOf(month) + 1)}/${year}`;
+  const typed = `${date}/${twoDigits(monthNames.indexOf(month) + 1)}/${year}`;
   return isValidDateFormat(typed) && isValidDate(typed) ? typed : text;
 }
 /** Whole days from the second date to the first; a day of 23 or 25 hours counts as one. */
@@ -49,12 +49,14 @@ export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replac
 /** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
 export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+/** India Standard Time, by which the server speaks, is so many minutes ahead of the world's. */
+const indiaMinutes = 330;
 /** A moment as the server writes it. */
-export const serverText = (time: number) => clockText(time, 330);
+export const serverText = (time: number) => clockText(time, indiaMinutes);
 /** "09:30 PM" of a "YYYY-MM-DD HH:mm". */
 export function hourText(time: string | null | undefined) {
   const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
-  return hour && `${two(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
+  return hour && `${twoDigits(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
 }
 /** Date and time on the device's clock: "17-Apr-2018 09:30 PM". */
 export function fullTime(time: Date) {

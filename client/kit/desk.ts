@@ -43,6 +43,7 @@ async function clickAside(event: Event) {
   if (await leaveUpTo(list)) {
     await drawn();
     control.click();
+    // The list keeps its place until what the click opens is there, which may take a while.
     for (let waited = 0; isOnTop(list) && waited < 20; waited++) await wait(100);
   }
   room.heldList = undefined;

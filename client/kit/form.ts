@@ -5,8 +5,8 @@
  *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import type { Rule } from '../../contract/rules.ts';
-import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
+import { entryOf } from './drafts.ts';
 import { drawn, store } from './draw.ts';
 import { fieldKind, type KindName } from './fields.ts';
 import { createDraft, type Texts } from './form-draft.ts';
@@ -72,7 +72,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   /** The field that is being written in. */
   let touched = '';
   /** Names what the form holds in calls that add it, until it is saved or given up. */
-  const entry = () => `${account.id} ${draft.storedAs || `${page} ${form}`}`;
+  const entry = () => entryOf(draft.storedAs || `${page} ${form}`);
   const isChanged = () => draft.changed().length > 0;
 
   const isShown = (field: Field) => field.when?.(values) ?? true;

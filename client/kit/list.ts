@@ -20,29 +20,21 @@ export interface ListLooks<Row> {
   none?: Nothing | undefined;
   icon?: IconName;
 }
-interface Place {
+interface Shown {
   /** The server has answered. */
-  known?: boolean;
+  isLoaded?: boolean;
   /** Gets the list's element. */
-  place?(list?: Element): void;
+  onElement?(list?: Element): void;
 }
-const nowhere = () => {};
 const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
 
-export const listOf = <Row>(
+export function listOf<Row>(
   rows: readonly Row[],
   draw: (row: Row) => TemplateResult,
-  {
-    table,
-    label = 'Records',
-    look = 'list',
-    none,
-    icon = 'ledger',
-    known = true,
-    place = nowhere,
-  }: ListLooks<Row> & Place = {},
-) =>
-  rows.length
-    ? (WEB && table && room.isWide && room.drawTable?.(rows, table, label)) ||
-      html`<ul class=${look} aria-label=${label} ${ref(place)}>${repeat(rows, keyOf, draw)}</ul>`
-    : noRowsYet(icon, known, none);
+  looks: ListLooks<Row> & Shown = {},
+) {
+  const { table, label = 'Records', look = 'list', none, icon = 'ledger', isLoaded = true, onElement } = looks;
+  if (!rows.length) return noRowsYet(icon, isLoaded, none);
+  const inColumns = WEB && table && room.isWide && room.drawTable?.(rows, table, label);
+  return inColumns || html`<ul class=${look} aria-label=${label} ${ref(onElement)}>${repeat(rows, keyOf, draw)}</ul>`;
+}

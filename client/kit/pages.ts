@@ -115,7 +115,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
       const { first = 1, total = 0, ended = false } = reading.value ?? {};
       const bar = pager(first, first + rows().length - 1, total, turnTo, !ended);
-      return html`${bar}${listOf(rows(), draw, { ...looks, look: `pages ${look}`, known: !!reading.value })}`;
+      return html`${bar}${listOf(rows(), draw, { ...looks, look: `pages ${look}`, isLoaded: !!reading.value })}`;
     },
   };
 }

@@ -128,7 +128,7 @@ export function createRecords<Row extends { id: string | number }>() {
               })
             : ''
         }
-        ${listOf(shown, draw, { ...looks, place: keepList, known: !!reading.value, none: all.length ? undefined : none })}`;
+        ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, none: all.length ? undefined : none })}`;
     },
   };
 }

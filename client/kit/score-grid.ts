@@ -56,13 +56,13 @@ export function createScoreGrid(changed = () => {}) {
     return next || by > 0 ? choose(next?.id ?? state.active) : undefined;
   };
 
-  function typeDigit(key: string, most: number, last = most) {
+  function typeDigit(key: string, highest: number, goesOnAbove = highest) {
     const { cells, absent } = active()!;
     const value = Number((state.fresh || absent ? '' : cells[0]) + key);
-    if (value > most) return say(`Maximum marks is ${most}`);
+    if (value > highest) return say(`Maximum marks is ${highest}`);
     change({ cells: [String(value)], absent: false });
     state.fresh = false;
-    return value === 0 || value * 10 > last ? move(1) : undefined;
+    return value === 0 || value * 10 > goesOnAbove ? move(1) : undefined;
   }
   function rate(at: number, key: string) {
     const { cells } = active()!;
@@ -95,7 +95,7 @@ export function createScoreGrid(changed = () => {}) {
     const types = () => {
       if (typeof pad === 'string' || !state.open) return undefined;
       if (key === 'Backspace') return () => clear(false);
-      return 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.next) : undefined;
+      return 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.goesOnAbove) : undefined;
     };
     const run = moves[key] ?? types();
     if (!run) return;
@@ -105,7 +105,7 @@ export function createScoreGrid(changed = () => {}) {
   function keysOf(pad: Exclude<Pad, string>) {
     if ('grades' in pad) return html`<div class="keypad">${keys(pad.grades.slice(0, 10), grade)}</div>`;
     if ('digits' in pad)
-      return html`<div class="keypad">${keys(digits, key => typeDigit(key, pad.digits, pad.next))}</div>`;
+      return html`<div class="keypad">${keys(digits, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
     return html`<div class="heads">${pad.heads.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
                 <span class="keypad">${keys(ratings, key => rate(at, key))}</span></div>`,

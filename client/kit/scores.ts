@@ -8,11 +8,11 @@ export interface ScoreRow {
   absent?: boolean;
 }
 /**
- * `digits`: the highest number; `next`: one more digit that would pass it leads to the next person, where that is
- * another number. `grades`: the keys. `heads`: a line of keys from 1 to 5 for each column. A text is said instead.
+ * `digits`: the highest number. Once another digit would lead above it, or above `goesOnAbove`, the next person is on.
+ * `grades`: the keys. `heads`: a line of keys from 1 to 5 for each column. A text is said instead.
  */
 export type Pad =
-  { digits: number; next?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
+  { digits: number; goesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
 
 /** What stands in a cell: of somebody who was absent the first one says so. */
 export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {

@@ -6,7 +6,7 @@ import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, received } from './received.ts';
-import { touch } from './register.ts';
+import { noteUse } from './register.ts';
 
 /** Hands a post's pictures to the share sheet, videos by their preview. */
 export async function sharePictures(files: readonly Attachment[]) {
@@ -25,7 +25,7 @@ export async function sharePictures(files: readonly Attachment[]) {
 }
 
 export function openPictures(pictures: readonly Received[], first: Received) {
-  void touch(first.file.id);
+  void noteUse(first.file.id);
   const shown = pictures.filter(({ state }) => state !== 'missing');
   const addresses = shown.map(({ address, file }) => ({ src: address || fileAddress(file.id), name: file.name }));
   tell('launchGal', addresses, shown.indexOf(first));

@@ -4,7 +4,7 @@ import { durationOf, durationText } from '../../../contract/files.ts';
 import { store } from '../draw.ts';
 import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
-import { touch } from './register.ts';
+import { noteUse } from './register.ts';
 
 const state = store({ playing: '', position: 0, length: 0 });
 /** Recordings of unknown length fill the bar in five minutes. */
@@ -27,7 +27,7 @@ export function stop() {
 export async function play(id: string, address: string, duration: string) {
   Object.assign(state, { playing: id, position: 0, length: durationOf(duration) ?? 0 });
   sound.src = address;
-  void touch(id);
+  void noteUse(id);
   try {
     await sound.play();
   } catch (error) {

@@ -7,7 +7,7 @@ import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { fileAddress } from './addresses.ts';
-import { addCopy, findCopies, touch } from './register.ts';
+import { addCopy, findCopies, noteUse } from './register.ts';
 import { badLine, download } from './transfers.ts';
 
 export interface Received {
@@ -133,6 +133,6 @@ export const cancelFetch = ({ control }: Received) => control?.abort();
 /** Opens the file with what the device has for it. */
 export function openLocal({ file, local }: Received) {
   if (!local) return;
-  void touch(file.id);
+  void noteUse(file.id);
   tell('openFile', local, file.name, file.id);
 }

@@ -36,7 +36,7 @@ export const setServerId = (path: string, serverId: string) =>
     table,
     { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE ${columns.path} = ?`, values: [serverId, path] },
   ]);
-export const touch = (serverId: string) =>
+export const noteUse = (serverId: string) =>
   sql([
     table,
     { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [time(), serverId] },

@@ -1,6 +1,6 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
-import { Answered, Cut, download as fetchFile, type Line, persist, standstillMs } from '../../device/transfer.ts';
+import { Answered, Cut, download as fetchFile, keepTrying, type Line, standstillMs } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
 import { wait } from '../draw.ts';
 import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
@@ -112,7 +112,7 @@ export function upload(
       request.withCredentials = true;
       request.send(form);
     });
-  return inTurn(() => persist(send, signal, onRetry), signal, true);
+  return inTurn(() => keepTrying(send, signal, onRetry), signal, true);
 }
 function readReply(text: string): { fileIdListBean?: string[]; message?: string } {
   try {

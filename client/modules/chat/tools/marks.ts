@@ -52,7 +52,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const digits = highest(subject);
-      return { digits, next: isPractical(subject) ? (maxima.get(subject.id) ?? practical) : digits };
+      return { digits, goesOnAbove: isPractical(subject) ? (maxima.get(subject.id) ?? practical) : digits };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {

@@ -1,0 +1,78 @@
+import { dayFrom, expect, people, test } from './fixture.ts';
+
+test('the office notes who asks about a place, writes to her and closes the enquiry', async ({ phone, server }) => {
+  const asha = await phone(people.asha);
+  const home = await asha.go('Erp');
+  const back = home.getByRole('button', { name: 'Back' });
+
+  // The number on the home, the list and the track of SMS know at once who has called.
+  const figures = home.getByRole('list', { name: 'Figures' });
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Enquiry' }).click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: '6' }).click();
+  await home.getByLabel('Name').fill('Rita Bose');
+  await home.getByLabel('Number', { exact: true }).fill('5550100123');
+  await home.getByRole('radio', { name: 'High' }).click();
+  await home.getByLabel('Remind on').fill(dayFrom());
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
+  await back.click();
+  await back.click();
+  await expect(figures).toContainText(/6\s*Enquiry/);
+  await figures.getByRole('button', { name: /Enquiry/ }).click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: /^6/ }).click();
+  const rita = home.getByRole('listitem').filter({ hasText: 'Rita Bose' });
+  await expect(rita).toContainText('Today');
+  await rita.getByRole('button').click();
+  await home.getByLabel('Remind on').fill('2020-01-01');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await home.getByLabel('Add Remark').fill('Visits on Monday');
+  await home.getByRole('button', { name: 'Send remark' }).click();
+  await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Now Visits on Monday');
+  const sms = home.getByRole('button', { name: 'Send SMS' });
+  await sms.click();
+  await home.getByLabel('Message').fill('Dear Rita,');
+  for (const _ of [1, 2]) await back.click();
+  // What was begun for one of them is not for all.
+  await sms.click();
+  await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();
+  await expect(home.getByLabel('Message')).toHaveValue('');
+  await back.click();
+  await rita.getByRole('button').click();
+  // The list has such a button too.
+  await home.getByLabel('Add Remark').waitFor();
+  await home.getByLabel('Number', { exact: true }).fill('5550100124');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+  await sms.click();
+  await expect(home.getByText('To Rita Bose', { exact: true })).toBeVisible();
+  await expect(home.getByLabel('Message')).toHaveValue('Dear Rita,');
+  await home.getByLabel('Message').fill('We look forward to your visit.');
+  await home.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(asha.page.getByText('SMS Sent Successfully')).toBeVisible();
+  const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
+  expect(outbox[0]).toMatchObject({ to: '5550100124', text: 'We look forward to your visit.' });
+  await back.click();
+  // The last remark was written and not sent.
+  await home.getByLabel('Add Remark').fill('Has found a place');
+  const close = home.getByRole('button', { name: 'Close' });
+  await close.click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('dialog')).toContainText('Leave without saving ?');
+  await home.getByRole('button', { name: 'No' }).click();
+  await home.getByRole('button', { name: 'Send remark' }).click();
+  await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Has found a place');
+  await close.click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(rita).toHaveCount(0);
+  await home.getByRole('tab', { name: 'Closed' }).click();
+  await expect(rita).toContainText('ago');
+  // What is closed can be read and no more.
+  await rita.getByRole('button').click();
+  await expect(home.getByLabel('Name')).toHaveValue('Rita Bose');
+  await expect(home.getByLabel('Name')).not.toBeEditable();
+  await expect(home.getByLabel('Remind on')).not.toBeEditable();
+  await back.click();
+  // The way here counts one less.
+  await back.click();
+  await expect(home.getByRole('button', { name: /^All/ })).toContainText('5 open');
+});
