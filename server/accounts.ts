@@ -12,6 +12,7 @@ import { log } from './log.ts';
 import { type Phone, pushKey } from './push-service.ts';
 import { settings } from './settings.ts';
 
+/** Where the app's cookies hold. */
 const everywhere = { path: '/', domain: settings.domain };
 interface LoginAddress {
   Params: { context: string; role: string; id: string; again: string; key: string };
@@ -29,7 +30,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
-    // Who comes back within a year stays signed in.
+    // The cookies last for another year: whoever opens an account now and then stays signed in.
     return reply
       .setCookie(cookies.session, keys.session!, cookieOptions(request))
       .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
@@ -40,15 +41,15 @@ export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
     const session = sessionIn(request);
-    // "No content" tells the device not to ask again.
+    // The status 204 tells a browser not to ask again.
     if (!session) return reply.code(204).send();
     openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
   });
 
   server.get('/push/key', async () => pushKey());
-  const text = { type: 'string', maxLength: 1000 };
-  const phone = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: text };
-  server.post<{ Body: Phone }>('/push', { schema: { body: phone } }, async (request, reply) => {
+  const shortText = { type: 'string', maxLength: 1000 };
+  const phoneSchema = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: shortText };
+  server.post<{ Body: Phone }>('/push', { schema: { body: phoneSchema } }, async (request, reply) => {
     const session = sessionIn(request);
     return reply.code(session && addPhone(session, request.body) ? 204 : 403).send();
   });

@@ -3,6 +3,7 @@ import { fromMarkup } from '../contract/markup.ts';
 import {
   type Context,
   type Method,
+  type Param,
   paramsOf,
   placeParams,
   type Refusal,
@@ -13,36 +14,39 @@ import { findRecord, type Kinds } from './domain/records.ts';
 import { notFound } from './domain/refusals.ts';
 import { readValue } from './values.ts';
 
-/** A call that breaks the rules of the wire: no page of ours sends one. Anything else that is thrown stays in the log. */
+/** A call that breaks the rules of the wire: no page of ours sends one. Its caller reads why; of other errors only the log. */
 export class BrokenCall extends Error {}
 
+const wrongType = (name: string) => new BrokenCall(`The argument ${name} has a wrong type.`);
+function readText(value: unknown, name: string, isMarkup: boolean) {
+  if (value == null) return '';
+  if (typeof value === 'object') throw wrongType(name);
+  return isMarkup ? fromMarkup(String(value)) : String(value);
+}
+function readArgument(value: unknown, { name, list, number }: Param, isMarkup: boolean) {
+  if (list) {
+    const items = value == null || value === '' ? [] : value;
+    if (!Array.isArray(items)) throw wrongType(name);
+    return items.map(item => readText(item, name, isMarkup));
+  }
+  const text = readText(value, name, isMarkup);
+  if (!number) return text;
+  const read = Number(text || 0);
+  if (!Number.isFinite(read)) throw wrongType(name);
+  return read;
+}
 /**
- * Arguments by their names and of their types. What is left out or null is the empty text. The page's context is no
- * argument: who calls, the session says.
+ * Arguments by their names and of their types. What is left out or null is the empty text. The page's context is none of
+ * them: who calls, the session says.
  */
-export function readArguments({ method, context }: { method: Method; context: Context }, args: readonly unknown[]) {
+export function readArguments({ method, context }: { method: Method; context: Context }, sent: readonly unknown[]) {
   const params = paramsOf(method.params);
-  if (args.length > params.length) throw new BrokenCall('Too many arguments.');
-  const text = (value: unknown, name: string): string => {
-    if (value == null) return '';
-    if (typeof value === 'object') throw new BrokenCall(`The argument ${name} has a wrong type.`);
-    return travelsAsMarkup(context) ? fromMarkup(String(value)) : String(value);
-  };
-  return Object.fromEntries(
-    params.flatMap(({ name, context, list, number }, index): [string, unknown][] => {
-      if (context) return [];
-      const value = args[index];
-      if (list) {
-        if (value != null && value !== '' && !Array.isArray(value))
-          throw new BrokenCall(`The argument ${name} has a wrong type.`);
-        return [[name, ((value || []) as unknown[]).map(item => text(item, name))]];
-      }
-      if (!number) return [[name, text(value, name)]];
-      const read = Number(text(value, name) || 0);
-      if (!Number.isFinite(read)) throw new BrokenCall(`The argument ${name} has a wrong type.`);
-      return [[name, read]];
-    }),
-  );
+  if (sent.length > params.length) throw new BrokenCall('Too many arguments.');
+  const args: Record<string, unknown> = {};
+  for (const [index, param] of params.entries()) {
+    if (!param.context) args[param.name] = readArgument(sent[index], param, travelsAsMarkup(context));
+  }
+  return args;
 }
 
 /** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
@@ -52,10 +56,12 @@ export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], cal
     return !places || places.some(place => caller[place] === Number(args[index]));
   });
 
-/**
- * Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller.
- * Pages that know of no academic session yet mean the one that runs.
- */
+/** The academic session in which a page works. One that knows of none yet means the session that runs. */
+function findSession(sent: unknown, caller: Caller) {
+  const id = Number(sent) ? sent : caller.academicSession;
+  return id === null ? undefined : (findRecord('session', caller, String(id)) ?? notFound);
+}
+/** Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller. */
 export function findRecords(
   { params }: Method,
   sent: readonly unknown[],
@@ -64,14 +70,13 @@ export function findRecords(
 ) {
   for (const [index, { name, context, kind, list, optional }] of paramsOf(params).entries()) {
     if (context && name === 'session') {
-      const id = Number(sent[index]) ? sent[index] : caller.academicSession;
-      if (id === null) continue;
-      const session = findRecord('session', caller, String(id)) ?? notFound;
-      if (isRefusal(session)) return session;
-      args.session = session;
+      const session = findSession(sent[index], caller);
+      if (session && isRefusal(session)) return session;
+      if (session) args.session = session;
       continue;
     }
     if (!kind) continue;
+    // Pages send "-1" where nothing is chosen.
     if (optional && ['', '-1'].includes(args[name] as string)) {
       args[name] = undefined;
       continue;

@@ -1,6 +1,6 @@
 /**
  * The bank: the page to which the app hands a payment over, and what paying costs there. A deployment connects its own by a
- * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `dem./demo/payment-page.ts`.
+ * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `demo/payment-page.ts`.
  */
 import { pathToFileURL } from 'node:url';
 import type { FastifyInstance } from 'fastify';
@@ -29,9 +29,10 @@ interface Bank {
   /** What paying this amount by card costs on top, both in paise. A bank without it takes nothing. */
   surchargeFor?(amount: number): number;
 }
+/** None where a deployment takes no payments online. */
 let bank: Bank | undefined;
 
-/** A share of an amount need not be whole paise. */
+/** What paying this amount costs on top, in whole paise: a bank's percentage may give parts of them. */
 export const surchargeFor = (amount: number) => Math.round(bank?.surchargeFor?.(amount) ?? 0);
 
 export async function serveBank(server: FastifyInstance) {

@@ -1,4 +1,7 @@
-/** The page behind the link that proves a mail address. Programs that look into mail follow links: only the button counts. */
+/**
+ * The page behind the link that proves a mail address. Programs that check mail open every link: so only the page's button
+ * proves it.
+ */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { followLink, isLink } from './domain/recovery.ts';
 import { type Content, html, raw } from './website/html.ts';

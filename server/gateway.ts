@@ -5,7 +5,7 @@ import { settings } from './settings.ts';
 
 const longestWait = 10_000;
 
-/** Puts number and text where the pattern has {to} and {text}, as the place asks for it. */
+/** Puts number and text where the pattern has {to} and {text}, encoded as an address or a JSON text needs it. */
 const fillPattern = (pattern: string, to: string, text: string, encode: (value: string) => string) =>
   pattern.replace(/\{(to|text)\}/g, (_, name) => encode(name === 'to' ? to : text));
 const isJson = (body: string) => /^\s*[{[]/.test(body);
@@ -22,7 +22,7 @@ async function sendSms(to: string, text: string) {
     body: body ? fillPattern(body, to, text, isJson(body) ? inJson : encodeURIComponent) : undefined,
     signal: AbortSignal.timeout(longestWait),
   });
-  // What it answers can repeat the message: it is looked at and never told.
+  // The answer can repeat the message, which must not stand in an error or a log.
   const said = await response.text();
   if (!response.ok) throw new Error(`The gateway answered with ${response.status}.`);
   if (!said.includes(answer)) throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');

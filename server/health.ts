@@ -7,18 +7,15 @@ import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
-/** Less than this is soon used up. */
+/** Bytes; less than this is soon used up. */
 const leastDiskSpace = 500_000_000;
 
-async function look() {
+async function findProblems() {
   const problems: string[] = [];
   let works = true;
   try {
-    // A server that can't save doesn't work either.
-    store.run(
-      `insert into setting(name, value) values ('health', ?) on conflict(name) do update set value = excluded.value`,
-      new Date().toISOString(),
-    );
+    // A server that can read and not save doesn't work either.
+    store.save('setting', { name: 'health' }, { value: new Date().toISOString() });
     const { waiting, failing } = outboxState();
     if (isFlooded()) {
       problems.push(
@@ -37,12 +34,12 @@ async function look() {
   return { works, problems };
 }
 
-let lastLook: ReturnType<typeof look> | undefined;
+let lastLook: ReturnType<typeof findProblems> | undefined;
 export async function serveHealth(server: FastifyInstance) {
   server.get('/health', async (_, reply) => {
     // Anybody may ask, and as often as they like: one look is good for some seconds.
     if (!lastLook) {
-      lastLook = look();
+      lastLook = findProblems();
       setTimeout(() => {
         lastLook = undefined;
       }, 5000).unref();

@@ -32,7 +32,7 @@ const percent = value('percentage', text =>
 );
 const inRupees = 'amount in rupees, as 5000 or 1200.50';
 const amount = value(inRupees, paise);
-/** Above zero. */
+/** An amount above zero. */
 const price = value(inRupees, text => paise(text) || undefined);
 const days = value('number of days, as "30 days"', text => {
   const found = /^(\d{1,3})( days?)?$/.exec(text);
@@ -49,18 +49,18 @@ const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true
 /** Names of classes, or all of them. */
 const classes = optional(names, []);
 
-/** What screens ask for as it stands here. */
+/** Settings that the app's screens read as they stand in the file. */
 const rules = {
-  /** Without one nobody fills it in, and nobody sees it. */
+  /** Whether the institute has one: else nobody fills it in, and nobody sees it. */
   website: optional(yesNo, true),
   'late marks': optional(yesNo, true),
   'teachers call students': optional(yesNo, true),
   'students ask questions': optional(yesNo, true),
-  /** Whose cheques and drafts the counter takes, beside some other bank. */
+  /** The banks that the counter offers for cheques and drafts, beside "other". */
   banks: names,
-  /** Without marks they are grades alone. */
+  /** What students see of their results: without "marks" it is grades alone. */
   'results show': optional(list(resultPart), [...resultParts]),
-  /** Paid for online, one by one, beside the fee. */
+  /** What students can pay for online, one by one, beside the fee. */
   activities: named(record({ about: optional(text, ''), amount: price, classes, until: optional(day, '') })),
 };
 export type Rules = Values<typeof rules>;
@@ -71,7 +71,7 @@ export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
 };
 
 type Folders = Entry<Folders>[];
-/** Each with those that lie in it. */
+/** Folders, each with those that lie in it. */
 const folders =
   (levels: number): Read<Folders> =>
   (node, file) => {
@@ -81,7 +81,7 @@ const folders =
   };
 
 const institute = record({
-  /** By it the institute is known for good. */
+  /** The institute keeps this number for good: by it a changed file finds what it has made. */
   number: placed(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
   kind: placed(
@@ -154,13 +154,15 @@ export function readInstitute(content: string, isNew = true): Institute {
 }
 
 type Refuse = (line: number, text: string) => void;
-/** Whether some class is among both; none that are named are all of them. */
+/** Whether two lists of classes have one in common; an empty list is all classes. */
 const overlap = (some: readonly string[], others: readonly string[]) =>
-  !some.length || !others.length || some.some(of => others.includes(of));
+  !some.length || !others.length || some.some(className => others.includes(className));
 
-/** Every mark has one grade. Percentages have two places. */
+/** Every mark has one grade, and no more. */
 function checkGrades(grades: Institute['grades'], refuse: Refuse) {
+  /** Percentages have two places: a grade begins so much above the end of the one before. */
   const step = 0.01;
+  /** What a computer's sums of such numbers may differ by. */
   const near = 0.001;
   let before: Institute['grades'][number] | undefined;
   for (const grade of [...grades].sort((a, b) => a.value.from - b.value.from)) {
@@ -170,18 +172,17 @@ function checkGrades(grades: Institute['grades'], refuse: Refuse) {
     else if (before && value.from < begins - near)
       refuse(line, `The grades ${before.name} and ${name} have marks in common.`);
     else if (value.from > begins + near) {
-      refuse(
-        line,
-        before
-          ? `Between ${before.value.to} and ${value.from} percent there is no grade: ${before.name} ends at ${+(value.from - step).toFixed(2)}.`
-          : `Below ${value.from} percent there is no grade: the lowest one begins at 0.`,
-      );
+      const end = Number((value.from - step).toFixed(2));
+      const gap = before
+        ? `Between ${before.value.to} and ${value.from} percent there is no grade: ${before.name} ends at ${end}.`
+        : `Below ${value.from} percent there is no grade: the lowest one begins at 0.`;
+      refuse(line, gap);
     }
     before = grade;
   }
   if (before && before.value.to < 100) refuse(before.line, 'The highest grade ends at 100.');
 }
-/** A class has each price once. */
+/** No class has the same price twice. */
 function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
   const all = prices.flatMap(one =>
     [...one['new students'], ...one['every year']].map(({ line, name }) => ({ line, name, classes: one.classes })),
@@ -201,7 +202,7 @@ function checkCoaching(
   if (!late.value) refuse(late.line, 'Only a school can do without late marks.');
   const said = [
     { what: 'activities', entries: activities },
-    // Each batch has its own, which the app asks for.
+    // In a coaching institute each batch has its own prices, which the app asks for.
     { what: 'class prices', entries: prices.flatMap(one => [...one['new students'], ...one['every year']]) },
     { what: 'rating areas', entries: areas.value.length ? [areas] : [] },
     ...branches.flatMap(({ value }) => schoolsOnly.map(what => ({ what, entries: value[what] }))),
@@ -211,7 +212,7 @@ function checkCoaching(
   }
 }
 
-/** What the parts of a file must have in common. */
+/** What can't be said of one part of a file alone: the parts have to fit together. */
 function check(institute: Institute, refuse: Refuse) {
   const {
     number,
@@ -248,16 +249,14 @@ function check(institute: Institute, refuse: Refuse) {
   checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);
   for (const [at, { line, name, value }] of entering.entries()) {
-    const other = entering.slice(0, at).find(one => {
-      return overlap(value.classes, one.value.classes);
-    });
+    const other = entering.slice(0, at).find(earlier => overlap(value.classes, earlier.value.classes));
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }
   for (const [at, { text, branch, class: className, questions }] of polls.entries()) {
     if (branch.value && !branches.some(({ name }) => name === branch.value))
       refuse(branch.line, `There is no branch ${branch.value}.`);
     if (!questions.length) refuse(text.line, 'A poll has at least one question.');
-    // By its text a poll is known again.
+    // When a file is changed, a poll is found again by its text.
     const other = polls.slice(0, at).find(one => {
       const isNear = !branch.value || !one.branch.value || one.branch.value === branch.value;
       return isNear && one.text.value === text.value && one.class === className;

@@ -7,7 +7,7 @@ import { FileFaults } from './written-file.ts';
 
 const [path] = process.argv.slice(2);
 process.umask(0o077);
-/** What is wrong with the file itself is told in words too. */
+/** The file's text. Why it can't be read is told in words, as the faults in it are. */
 function readText(file: string) {
   try {
     return readFileSync(file, 'utf8');

@@ -13,7 +13,7 @@ export function knownBy(names: Cookies) {
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   const callerIn = (request: FastifyRequest) =>
     callerAt(request.headers.referer, sessionIn(request), keysIn(request).login);
-  /** Who sends a file: its page says for which account it was opened. */
+  /** Who sends a file. `page` is the address of the page, which says for which account it was opened. */
   const senderIn = (request: FastifyRequest, page: string) =>
     callerOfPage(page, sessionIn(request), keysIn(request).login);
   return { keysIn, sessionIn, callerIn, senderIn };

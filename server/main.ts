@@ -31,7 +31,7 @@ import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
-/** Uploads carry the login as a field too, which the pages read. */
+/** Pages read the cookie of the login, and send it with uploads as well. */
 const appCookies = { session: 'ovSession', login: 'ovUserLoginKey' };
 
 /** Why this server can't start, as whoever runs it reads it. */
@@ -57,12 +57,12 @@ export async function startServer() {
   });
   await server.register(cookies);
 
-  // The port is taken before the data is touched: what is asked meanwhile waits.
-  let opened = () => {};
-  const opening = new Promise<void>(done => {
-    opened = done;
+  // The port is taken before the data is touched. Requests that come meanwhile wait for the database.
+  let letRequestsIn = () => {};
+  const isReady = new Promise<void>(done => {
+    letRequestsIn = done;
   });
-  server.addHook('onRequest', async () => opening);
+  server.addHook('onRequest', async () => isReady);
   allowOrigins(server);
 
   await server.register(calls => serveCalls(calls, appCookies));
@@ -100,7 +100,7 @@ export async function startServer() {
   openStore();
   await openFiles();
   if (settings.demo) await fillDemo();
-  opened();
+  letRequestsIn();
   for (const [work, pause] of [
     [removeForgotten, 3_600_000],
     [mailFeed, 30_000],
@@ -118,7 +118,7 @@ export async function startServer() {
   return server;
 }
 
-/** While the database is away, the next time does it. */
+/** Work that fails, as while the database is away, is done the next time. */
 async function tryWork(work: () => unknown) {
   try {
     await work();
@@ -176,12 +176,12 @@ function keepBuild() {
     writeFileSync(mark, '');
     process.on('exit', () => rmSync(mark, { force: true }));
   } catch (error) {
-    // Whoever runs the server may not write here, and then nobody builds here either.
+    // This user may not write here: then nobody builds here either, and the mark is not needed.
     log('failed', { where: 'build', error });
   }
 }
 
-// Whatever state it is in, it is better to begin anew: the service manager starts the server again.
+// Nobody knows in which state the process is after such an error: the service manager starts a new one.
 process.on('uncaughtException', error => {
   log('ended', { error });
   process.exit(1);
@@ -199,7 +199,7 @@ await startServer().catch(error => {
   else if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
   else if (isDamaged(error))
     console.error(`The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`);
-  // What the system refuses, as a folder or an address, names it.
+  // An error of the system says in its message which folder or address it refuses.
   else
     console.error(
       error instanceof CannotStart || error instanceof OtherVersion || error.syscall ? error.message : error,

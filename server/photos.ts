@@ -13,12 +13,12 @@ import { log } from './log.ts';
 /** The bytes of a JPEG as a data address; nothing when it is anything else. */
 function pictureIn(address = '') {
   const [, data] = /^data:image\/jpeg;base64,([\w+/ =]+)$/.exec(address) ?? [];
-  // Senders that don't escape the fields lose the "+".
+  // A sender that doesn't escape the field makes each "+" a blank.
   const bytes = Buffer.from((data ?? '').replaceAll(' ', '+'), 'base64');
   return bytes.subarray(0, 3).toString('hex') === 'ffd8ff' ? bytes : undefined;
 }
 
-/** Puts the picture in the place of the photo, and answers its id. */
+/** Puts a teacher's picture in the place of the photo, and answers the picture's id; nothing when it is refused. */
 export async function takeDrawing(
   caller: Caller,
   { picture: address, photo = '', sheet = '', question, module }: Partial<Drawing>,
@@ -38,7 +38,7 @@ export async function takeDrawing(
 
 export async function servePhotos(server: FastifyInstance, cookies: Cookies) {
   const { callerIn } = knownBy(cookies);
-  // Strangers are turned away before anything is read.
+  // Before the body is read: strangers could send a lot.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, Object.fromEntries(new URLSearchParams(String(body)))),

@@ -8,7 +8,10 @@ import { serveFiles } from './uploads.ts';
 
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
-/** Signed in until the browser is closed. Within another site only a cookie of this form travels, and only safely. */
+/**
+ * People are signed in until they close the browser. In the frame of an institute's own site a browser sends only cookies of
+ * this form, and only by https.
+ */
 const cookieLife = {
   path: '/portal',
   domain: undefined,
@@ -19,7 +22,7 @@ const cookieLife = {
 export async function servePortal(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, portalCookies, cookieLife));
   await server.register(async files => {
-    // Their addresses stand in the browser's history: a locked portal hands out none.
+    // The addresses of opened files stand in the browser's history: while the portal is locked, they lead nowhere.
     files.addHook('onRequest', async (request, reply) => {
       if (!knownBy(portalCookies).callerIn(request)) return reply.code(404).send();
     });

@@ -27,7 +27,7 @@ function keyPair() {
   return keys;
 }
 export const pushKey = () => keyPair().publicKey;
-/** Where whoever runs a push service finds whoever runs this server. */
+/** Push services want to know whom to ask about a server that sends too much. */
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
 /** Signing takes longer than all else that a message needs, and a signature is good for twelve hours. */
@@ -50,10 +50,10 @@ export function isPushService(address: string) {
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
-/** What a push service takes as a topic is short. */
+/** A push service keeps only the newest message of a topic; a topic has at most 32 letters. */
 const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
-/** Who did not take the last message: told once. */
+/** Services that did not take the last message: the log tells of each once, and not for every phone. */
 const failing = new Set<string>();
 /** "gone": the browser wants no more news at this address. "away": another try can help. */
 export async function pushTo({ address, key, secret }: Phone, alert: Alert): Promise<'taken' | 'gone' | 'away'> {
@@ -62,7 +62,6 @@ export async function pushTo({ address, key, secret }: Phone, alert: Alert): Pro
     const { method, headers, body } = webPush.generateRequestDetails(
       { endpoint: address, keys: { p256dh: key, auth: secret } },
       JSON.stringify(alert),
-      // Of what it keeps for a phone that is off, the newest with this topic is enough.
       { headers: signatureFor(service), TTL: keptForSeconds, urgency: 'high', topic: topicOf(alert) },
     );
     const answer = await fetch(address, {

@@ -1,5 +1,6 @@
 /** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
 import { toMarkup } from '../contract/markup.ts';
+import { type OrgType, orgTypes } from '../contract/records.ts';
 import { refusalToWire, replyToWire } from '../contract/replies.ts';
 import { holds } from '../contract/rights.ts';
 import {
@@ -36,11 +37,11 @@ import { type Session, sessionByKey } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
 
-/** Who calls, as the cookies say; the accounts service may sign a visitor in. */
+/** Whoever calls a public method, signed in or not. */
 export interface Visitor {
   session: Session | undefined;
   asker: Asker;
-  /** Answers the key of the new session. */
+  /** Signs the visitor in, and answers the key of the new session. */
   signIn(phone: string, byOtp: boolean): string;
 }
 
@@ -51,7 +52,7 @@ class NotOpen extends BrokenCall {
 interface Served {
   method: Method;
   context: Context;
-  /** The methods of its service that change something, as "noticeService.showOnWebsite". */
+  /** All methods of the same service that change something, as "noticeService.showOnWebsite". */
   related: readonly string[];
   run: (caller: never, args: never) => unknown;
 }
@@ -63,8 +64,8 @@ function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const key = service.only ? `${address} ${service.only}` : address;
-    const taken = service.only ? [address, key] : [address, `${address} S`, `${address} C`];
-    if (taken.some(one => served.has(one))) throw new Error(`Two methods are called ${address}.`);
+    const others = service.only ? [address, key] : [address, `${address} S`, `${address} C`];
+    if (others.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
     served.set(key, {
       method,
       context: service.context,
@@ -101,10 +102,11 @@ export interface Sender {
   key?: string;
 }
 
-/** Where only one kind of institute has a method, it is found for those who belong to one. */
-function methodOf({ service, method }: WireCall, context: string, types: readonly string[]) {
+/** A method of this name, or one that only the institutes of these types have. */
+function methodOf({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
-  const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
+  const addresses = [name, ...types.map(type => `${name} ${type}`)];
+  const found = addresses.map(address => served.get(address)).find(Boolean);
   if (!found) throw new BrokenCall(`There is no method ${service}.${method}.`);
   return found;
 }
@@ -124,21 +126,23 @@ function handle(found: Served, sent: WireCall['args'], caller: Caller) {
   return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
 }
 
-async function answer(
-  call: WireCall,
-  context: string,
-  visitor: Visitor,
-  caller: () => Caller | undefined,
-  page: number | undefined,
-  key: string | undefined,
-) {
+/** What the calls of one request have in common. */
+interface Calling {
+  context: string;
+  visitor: Visitor;
+  /** Finds the open account, when the first call needs it. */
+  findCaller(): Caller | undefined;
+  /** The account for which the page was opened, as its address says. */
+  page: number | undefined;
+}
+async function answer(call: WireCall, { context, visitor, findCaller, page }: Calling, key: string | undefined) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
-  const open = caller();
-  // What was written in another account than the open one is still on its way.
+  const open = findCaller();
+  // The person has opened another account since: what was written in the one before is still on its way.
   const isLate = !!open && !!page && page !== open.account;
   const writer = isLate ? visitor.session && callerWith(visitor.session, page) : open;
-  // Whose session has ended is told that, whatever the institute.
-  const found = methodOf(call, context, writer ? [writer.type] : ['S', 'C']);
+  // Without a session the institute is unknown, and any kind will do: the caller is told to open the account again.
+  const found = methodOf(call, context, writer ? [writer.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = found.method;
   if (right === 'public')
     return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
@@ -164,15 +168,16 @@ export async function answerRequest(body: string, context: string, sender: Sende
     const request = decodeRequest(body);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const visitor: Visitor = { session, asker, signIn };
-    let known: Caller | undefined | null = null;
-    const caller = () => {
-      if (known !== null) return known;
-      known = callerAt(request.page, session, sender.login);
-      if (known) hearFrom(known.device);
-      return known;
-    };
-    // A module page names its account in its address.
-    const page = accountIn(request.page);
+    let hasLooked = false;
+    let caller: Caller | undefined;
+    function findCaller() {
+      if (hasLooked) return caller;
+      hasLooked = true;
+      caller = callerAt(request.page, session, sender.login);
+      if (caller) hearFrom(caller.device);
+      return caller;
+    }
+    const calling: Calling = { context, visitor, findCaller, page: accountIn(request.page) };
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {
@@ -185,10 +190,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       if (id) await waitForTurn(who);
       try {
         if (length > longestReply) throw new BrokenCall(tooMuchAsked);
-        add({
-          id,
-          result: await answer(call, context, visitor, caller, page, sender.key && `${sender.key} ${id}`),
-        });
+        add({ id, result: await answer(call, calling, sender.key && `${sender.key} ${id}`) });
       } catch (error) {
         const message = troubles.tell(error, `${call.service}.${call.method}`);
         add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
@@ -202,7 +204,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
   }
 }
 
-/** Also while the database is away. */
+/** What callers read of an error that is ours, as while the database is away. */
 export const serverFailed = 'Something went wrong on the server. Please try again.';
 
 /** What went wrong in one request. The log gets a line for all that was refused, and one for each method that failed. */
@@ -211,20 +213,21 @@ class Troubles {
 
   /** Answers what the caller reads; the log gets where it happened, never what was sent. */
   tell(error: unknown, where: string) {
-    const known = error instanceof BrokenCall || error instanceof WireError;
-    const name = known ? '' : where;
-    const before = this.#found.get(name);
-    if (before) before.times++;
+    const isRefused = error instanceof BrokenCall || error instanceof WireError;
+    // All refusals of a request share one line.
+    const line = isRefused ? '' : where;
+    const found = this.#found.get(line);
+    if (found) found.times++;
     else {
-      this.#found.set(name, {
-        event: known ? 'refused' : 'failed',
+      this.#found.set(line, {
+        event: isRefused ? 'refused' : 'failed',
         where: where.slice(0, 100),
-        error: known ? error.message.slice(0, 200) : error,
+        error: isRefused ? error.message.slice(0, 200) : error,
         times: 1,
       });
     }
     if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
-    return known ? error.message : serverFailed;
+    return isRefused ? error.message : serverFailed;
   }
   log() {
     for (const { event, times, ...details } of this.#found.values())

@@ -25,7 +25,7 @@ const origins = originsIn(env.ORVELLIUM_ORIGINS);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
 
 const isDemo = env.ORVELLIUM_DEMO === 'yes';
-/** The demo shows what a deployment would say. */
+/** What a deployment has not set is empty; in the demo an example stands there. */
 const orInDemo = (text: string | undefined, example: string) => text || (isDemo ? example : '');
 const [, trialNumber, trialCode] = /^(\d{10}):(\d{4})$/.exec(env.ORVELLIUM_TRIAL ?? '') ?? [];
 
@@ -36,7 +36,7 @@ export const settings = {
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
   /** A PostgreSQL server, as "postgres://...", for several processes; they share the data folder too, for its files. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
-  /** Proxies in front of the server, as addresses: who asks is known from what they say. One on this machine always is. */
+  /** Addresses of proxies in front of the server, which it believes when they say who asks. One on this machine is among them. */
   proxies: ['loopback', ...list(env.ORVELLIUM_PROXIES)],
   /** The build that this server runs from. */
   build,
@@ -86,7 +86,7 @@ export const settings = {
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
   /** The demo institutes, with their outbox and clock and a page that stands in for the bank. */
   demo: isDemo,
-  /** Told to every phone. */
+  /** What every phone is told of this deployment. */
   deployment: {
     edition: env.ORVELLIUM_EDITION || '',
     help: {

@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
-import multipart from '@fastify/multipart';
+import multipart, { type MultipartFile } from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/uploads.ts';
 import type { Caller } from './domain/accounts.ts';
@@ -39,14 +39,15 @@ class UploadRefused extends Error {
   }
 }
 
+const openAgain = 'Please open your account again.';
 const noRoom = 'You have stored as much as one person may. Please ask your institute.';
 
 const unknownType = 'application/octet-stream';
 const pictureType = /^image\/(jpeg|png|gif|webp)$/;
-/** Types that say no more than what a file shows or plays; everything else is bytes. */
+/** The type with which a file is sent to its readers. What could run as a page is bytes, which a browser only saves. */
 const safeType = (type: string) =>
   pictureType.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : unknownType;
-/** Whether a file begins as pictures do: a name and a type are easily written. */
+/** Whether a file begins as pictures do: its sender may call anything a picture. */
 async function isPicture(path: string) {
   const file = await open(path);
   try {
@@ -57,7 +58,7 @@ async function isPicture(path: string) {
   }
 }
 
-/** For as long as a viewer needs to fetch a file. */
+/** How long the address of a file for a viewer works. */
 const ticketLife = 10 * minute;
 
 export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
@@ -88,7 +89,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     }
   });
 
-  // A device hands over the last bytes long before they are here: it asks whether they still come.
+  // A browser says that all is sent long before the last bytes are here: the device asks whether they still come.
   server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
     const found = uploadsUnderWay.get(request.params.try);
     reply.header('Cache-Control', 'no-store');
@@ -98,11 +99,11 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   interface FileAddress {
     Params: { id: string };
   }
-  // No GET: pictures and links that somebody sent would remove the files of their reader.
+  // By GET a link or a picture in a message could remove the files of its reader.
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = callerIn(request);
     const file = acting && fileOf(request.params.id);
-    // A form that was left, or whose reply was lost, may not know that its file has arrived.
+    // A form that was left may ask for the removal of a file that a record has come to use since.
     if (!file || !mayRemove(acting, file) || isFileUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
@@ -115,7 +116,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
     sendFile(reply, readable(request, request.params.id)),
   );
-  /** A viewer has no session: it gets an address of this one file, which ends soon. */
+  /** A viewer has no session: it gets an address for this one file, which works for some minutes. */
   const ticket = 'viewer';
   server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
     const file = readable(request, request.params.id);
@@ -133,7 +134,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
     return sendFile(reply, file && pictureType.test(file.type) ? file : undefined);
   });
-  /** For everybody, as the websites are. */
+  /** The logo of an institute, which everybody may see, as its website. */
   server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
     const logo = logoOf(Number.parseInt(request.params.id, 10) || 0);
     if (!logo) return reply.code(404).send();
@@ -148,67 +149,92 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   });
 }
 
-/** A sender that is cut off never hears why: what is still on its way is read, but not for long. */
+/** Reads what is still on its way, but not for long: a sender that is cut off would never hear why it was refused. */
 async function readRest(request: IncomingMessage) {
   request.unpipe();
   request.resume();
   await finished(request, { signal: AbortSignal.timeout(20_000) }).catch(() => {});
 }
 
-/** Uploads on their way, by what their devices call them. */
+/** The requests of uploads on their way, by the names that devices give to each try. */
 const uploadsUnderWay = new Map<string, IncomingMessage>();
-async function takeUpload(request: FastifyRequest, callerOf: (page: string) => Caller | undefined) {
-  let arrived: ArrivedFile | undefined;
-  let kept = false;
-  let release = () => {};
-  let attempt = '';
-  let caller = callerOf(request.headers.referer ?? '');
-  const about = { name: '', type: '', module: '', sent: '', preview: undefined as Buffer | undefined };
-  const before = () => (caller && about.sent ? arrivedAs(caller, about.sent) : undefined);
+
+/** An upload while it arrives. */
+interface Upload {
+  request: IncomingMessage;
+  /** Nobody, until the page is known for which account it was opened. */
+  caller: Caller | undefined;
+  /** What the device calls this try; `sent`, below, names the upload itself and stays the same over all tries. */
+  attempt: string;
+  about: { name: string; type: string; module: string; sent: string; preview?: Buffer };
+  file: ArrivedFile | undefined;
+  /** Ends the count among the uploads that one person may have at the same time. */
+  release(): void;
+}
+type CallerOfPage = (page: string) => Caller | undefined;
+
+function readField(upload: Upload, name: string, value: string, callerOf: CallerOfPage) {
+  if (name === 'try' && !upload.attempt && !uploadsUnderWay.has(value)) {
+    upload.attempt = value;
+    uploadsUnderWay.set(value, upload.request);
+  }
+  if (name === 'module') upload.about.module = value.slice(0, 20);
+  if (name === 'sent') upload.about.sent = value.slice(0, 100);
+  // The address that a browser tells by itself may be cut short, without the account.
+  if (name === 'page') upload.caller = callerOf(value);
+}
+async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
+  const { about } = upload;
+  // Browsers escape only the quotes of a name. Of a long one the ending counts.
+  about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
+  about.type = safeType(part.mimetype);
+  if (isRefused(about.name)) throw new UploadRefused(415, 'File type not supported.');
+  if (!mayHold('uploads', caller.phone))
+    throw new UploadRefused(429, 'Please wait until your other files have arrived.');
+  if (!hasRoom(caller, 0)) throw new UploadRefused(413, noRoom);
+  upload.release = hold('uploads', caller.phone);
+  upload.file = await receiveFile(part.file);
+  if (part.file.truncated) throw new UploadRefused(413, 'Upload Size Limit - 25MB');
+  if (pictureType.test(about.type) && !(await isPicture(upload.file.path))) about.type = unknownType;
+}
+/** The id of this upload when an earlier try has arrived: its reply was lost. */
+const arrivedBefore = ({ caller, about }: Upload) => (caller && about.sent ? arrivedAs(caller, about.sent) : undefined);
+
+/** Takes in the file of a request, and answers its id. */
+async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
+  const upload: Upload = {
+    request: request.raw,
+    caller: callerOf(request.headers.referer ?? ''),
+    attempt: '',
+    about: { name: '', type: '', module: '', sent: '' },
+    file: undefined,
+    release() {},
+  };
+  let isKept = false;
   try {
     for await (const part of request.parts()) {
-      if (part.type === 'field') {
-        const value = String(part.value);
-        if (part.fieldname === 'try' && !attempt && !uploadsUnderWay.has(value)) {
-          attempt = value;
-          uploadsUnderWay.set(attempt, request.raw);
-        }
-        if (part.fieldname === 'module') about.module = value.slice(0, 20);
-        if (part.fieldname === 'sent') about.sent = value.slice(0, 100);
-        // Browsers may shorten the address that they tell by themselves.
-        if (part.fieldname === 'page') caller = callerOf(value);
-      } else if (!caller) throw new UploadRefused(401, 'Please open your account again.');
+      if (part.type === 'field') readField(upload, part.fieldname, String(part.value), callerOf);
+      else if (!upload.caller) throw new UploadRefused(401, openAgain);
       else if (part.fieldname === 'preview') {
         const preview = await readPreview(part.file);
-        if (part.mimetype === 'image/jpeg') about.preview = preview;
-      } else if (before()) part.file.resume();
-      else if (arrived) throw new UploadRefused(400, 'One file at a time.');
-      else {
-        // Browsers escape only the quotes of a name. Of a long one the ending counts.
-        about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
-        about.type = safeType(part.mimetype);
-        if (isRefused(about.name)) throw new UploadRefused(415, 'File type not supported.');
-        if (!mayHold('uploads', caller.phone))
-          throw new UploadRefused(429, 'Please wait until your other files have arrived.');
-        if (!hasRoom(caller, 0)) throw new UploadRefused(413, noRoom);
-        release = hold('uploads', caller.phone);
-        arrived = await receiveFile(part.file);
-        if (part.file.truncated) throw new UploadRefused(413, 'Upload Size Limit - 25MB');
-        if (pictureType.test(about.type) && !(await isPicture(arrived.path))) about.type = unknownType;
-      }
+        if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
+      } else if (arrivedBefore(upload)) part.file.resume();
+      else if (upload.file) throw new UploadRefused(400, 'One file at a time.');
+      else await takeFile(upload, upload.caller, part);
     }
-    if (!caller) throw new UploadRefused(401, 'Please open your account again.');
-    const earlier = before();
+    const { caller, about, file } = upload;
+    if (!caller) throw new UploadRefused(401, openAgain);
+    const earlier = arrivedBefore(upload);
     if (earlier) return earlier;
-    if (!arrived?.size) throw new UploadRefused(400, 'This file is empty.');
-    if (!hasRoom(caller, arrived.size)) throw new UploadRefused(413, noRoom);
-    const id = await keepFile(arrived, caller, about);
-    kept = true;
+    if (!file?.size) throw new UploadRefused(400, 'This file is empty.');
+    if (!hasRoom(caller, file.size)) throw new UploadRefused(413, noRoom);
+    const id = await keepFile(file, caller, about);
+    isKept = true;
     return id;
   } finally {
-    release();
-    uploadsUnderWay.delete(attempt);
-    if (!kept) await arrived?.discard();
+    upload.release();
+    uploadsUnderWay.delete(upload.attempt);
+    if (!isKept) await upload.file?.discard();
   }
 }
 
@@ -223,7 +249,7 @@ async function readPreview(data: AsyncIterable<Buffer>) {
   return size && size <= previewLimit ? Buffer.concat(chunks) : undefined;
 }
 
-/** From which byte on a device asks: it has the others already. */
+/** The first byte that a device asks for: it has those before it already. */
 const firstByteAsked = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
 
 /** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
@@ -232,22 +258,22 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, previ
   const found = path && (await stat(path).catch(() => undefined));
   if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();
   const start = firstByteAsked(reply.request.headers.range);
-  const rest: Record<string, string> = { 'Accept-Ranges': 'bytes' };
+  const rangeHeaders: Record<string, string> = { 'Accept-Ranges': 'bytes' };
   if (start >= found.size && start) return reply.code(416).header('Content-Range', `bytes */${found.size}`).send();
   if (start) {
     reply.code(206);
-    rest['Content-Range'] = `bytes ${start}-${found.size - 1}/${found.size}`;
+    rangeHeaders['Content-Range'] = `bytes ${start}-${found.size - 1}/${found.size}`;
   }
   const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
   return reply
     .headers({
       'Content-Type': preview ? 'image/jpeg' : file.type,
-      ...rest,
+      ...rangeHeaders,
       'Content-Length': found.size - start,
       'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
       'Content-Security-Policy': "default-src 'none'; sandbox",
       'X-Content-Type-Options': 'nosniff',
-      // An id never stands for other bytes.
+      // The bytes of an id never change.
       'Cache-Control': 'private, max-age=31536000, immutable',
     })
     .send(createReadStream(path, { start }));

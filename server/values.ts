@@ -5,13 +5,16 @@ import { paise } from '../contract/money.ts';
 import { isPayMode } from '../contract/payment-modes.ts';
 import { readName } from './domain/names.ts';
 
-const readFlag = (text: string, [yes, no]: [string, string?]) =>
-  text === yes ? true : text === no || !text ? false : undefined;
+function readFlag(text: string, [yes, no]: [string, string?]) {
+  if (text === yes) return true;
+  return text === no || !text ? false : undefined;
+}
 const readers: Record<string, (text: string) => unknown> = {
   day: text => (isDay(text) ? text : undefined),
   time: text => (/^([01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined),
-  // Nobody pays nothing.
+  // More than nothing.
   paise: text => paise(text) || undefined,
+  // An amount that can be nothing.
   sum: text => paise(text),
   mode: text => (isPayMode(text) ? text : undefined),
 };

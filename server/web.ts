@@ -9,12 +9,14 @@ const addresses = ['/login', '/switch', '/logout', ...sites];
 /** A page for developers, which the demo alone has. */
 const workbench = '/workbench';
 
-/** The site that was open last, of who is still signed in: of an address that anybody may have written. */
+/** Pages write their cookies as JSON, with quotes. */
+const withoutQuotes = (text = '') => text.replaceAll('"', '');
+/** The site that was open last in this browser, while somebody is signed in there. */
 function lastSite({ cookies, protocol, host }: FastifyRequest) {
-  // Pages write texts with their quotes.
-  const [signedIn, last] = [cookies.login, cookies.autourl].map(text => text?.replaceAll('"', ''));
-  if (!signedIn || !last || !URL.canParse(last)) return undefined;
-  const { origin, pathname } = new URL(last);
+  const address = withoutQuotes(cookies.autourl);
+  if (!withoutQuotes(cookies.login) || !URL.canParse(address)) return undefined;
+  const { origin, pathname } = new URL(address);
+  // Any page of the domain can write the cookie: it must not lead people elsewhere.
   const isOwn = origin === `${protocol}://${host}` || settings.origins.includes(origin);
   return isOwn && sites.includes(pathname) ? origin + pathname : undefined;
 }
@@ -29,7 +31,7 @@ export async function serveWeb(server: FastifyInstance) {
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
-      // What an address names with its hash never changes.
+      // An address that has a stamp or a hash in it stands for one file for good.
       const isFixed = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+$/.test(path);
       reply.header('Cache-Control', isFixed ? 'public, max-age=31536000, immutable' : 'no-cache');
       reply.header('Content-Security-Policy', pagePolicy());
@@ -42,7 +44,7 @@ export async function serveWeb(server: FastifyInstance) {
     .replace("object-src 'none'", 'object-src blob:');
   const show = (address: string, page: string) =>
     server.get(address, (request, reply) => {
-      // Whoever comes back goes on there, without waiting for a page that only says so.
+      // Whoever comes back goes on at the last site, without waiting for the sign-in page to lead there.
       const site = address === '/login' && lastSite(request);
       if (site) return reply.header('Cache-Control', 'no-store').redirect(site);
       return reply
@@ -50,7 +52,7 @@ export async function serveWeb(server: FastifyInstance) {
         .sendFile(page, settings.web, { cacheControl: false });
     });
   for (const address of addresses) show(address, 'app/login.html');
-  // As older links have it.
+  // The sign-in page's address in older links.
   server.get('/Home', (_, reply) => reply.redirect('/login'));
   if (settings.demo) show(workbench, 'workbench/workbench.html');
 }

@@ -27,7 +27,7 @@ export class File {
 }
 
 export const missing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
-/** As it was typed: "007" is no number here. */
+/** The text as somebody typed it: "007" stays "007", and is no number. */
 const typed = (node: Node | null | undefined) => {
   if (missing(node) || !isScalar(node)) return undefined;
   return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
@@ -48,13 +48,13 @@ export const optional =
 export const name = value('name of up to 100 signs', text => (text && text.length <= 100 ? text : undefined));
 export const text = value('text', text => text || undefined);
 
-/** A list; one value can stand for itself. */
+/** A list; where there is only one value, it can stand alone. */
 export const list =
   <T>(read: Read<T>): Read<T[]> =>
   (node, file) =>
     missing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
 
-/** Names that stand there once. */
+/** A list of names, each of which may stand there once. */
 export const names: Read<string[]> = (node, file) => {
   const found = list(name)(node, file);
   for (const [at, one] of found.entries()) {
@@ -63,7 +63,7 @@ export const names: Read<string[]> = (node, file) => {
   }
   return found;
 };
-/** With its line, for what only the database can say about it. */
+/** A value with its line, for faults that are found later: in the whole file, or by the database. */
 export const placed =
   <T>(read: Read<T>): Read<{ line: number; value: T }> =>
   (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
@@ -104,7 +104,7 @@ export const record =
       Object.entries(fields).map(([field, read]) => {
         const before = file.faults.length;
         const value = read(found[field], file);
-        // What is missing has no line of its own.
+        // A field that is missing has no line: the fault is told with the line of its record.
         if (!found[field]) {
           for (const fault of file.faults.slice(before))
             Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
