@@ -1,13 +1,16 @@
 /**
  * Marks of the exams that a class sits at school. A teacher types those of the active exam, a subject at a time; students
- * and whoever looks after them read the published results. A mark is -1 while there is none; in a subject that is marked
- * in grades it is the point of the grade.
+ * and whoever looks after them read the published results. In a subject that is marked in grades a mark is the point of the
+ * grade.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { flag } from '../wire.ts';
 import { profile } from './people.ts';
 
-/** `graded`: it is marked in grades. */
+/** A mark that nobody has entered yet. */
+export const noMark = -1;
+
+/** `graded`: the subject is marked in grades. */
 export interface MarkedSubject {
   id: string;
   name: string;
@@ -57,14 +60,14 @@ export function readExamText(text: string | null): ActiveExam | undefined {
 export interface ResultSubject extends MarkedSubject {
   mark: string;
   absent: boolean;
-  /** In "C" everybody has an "A". */
-  group?: string | undefined;
+  /** In subjects of the type "C" whoever has marks has the grade "A". */
+  type?: string | undefined;
 }
-/** These signs part the entries of the lists. */
-const plain = (name: string) => name.replace(/[:,]/g, ' ');
+/** Colons and commas part the entries of the texts. */
+const withoutSigns = (name: string) => name.replace(/[:,]/g, ' ');
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
-    .map(({ mark, name, graded, id, group }) => [mark, plain(name), flag(graded), id, group].join(':'))
+    .map(({ mark, name, graded, id, type }) => [mark, withoutSigns(name), flag(graded), id, type].join(':'))
     .join(','),
   absent: subjects.map(({ absent }) => flag(absent)).join(','),
 });
@@ -74,12 +77,12 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
     .split(',')
     .filter(Boolean)
     .map((text, at): ResultSubject => {
-      const [mark = '-1', name = '', graded, id = '', group] = text.split(':');
-      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', group };
+      const [mark = String(noMark), name = '', graded, id = '', type] = text.split(':');
+      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', type };
     });
 }
 
-/** What results can show, in the order of the letters of `look`; what has no name here they always show. */
+/** What results can show, in the order of the letters of `look`. Two of the letters say nothing. */
 const parts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
 export type ResultPart = (typeof parts)[number] | 'marks';
 /** The last letter says that there are grades alone. */
@@ -91,7 +94,7 @@ export const readLook = (look: string): ResultPart[] => [
 ];
 
 const results = {
-  /** Those of `ResultSubject` as two texts. */
+  /** `subjects` and `absent`: as `toSubjectTexts` writes them. */
   exams: 'mrkList: subjects absent theory# practical# _ _ name id',
   maxima: 'subMrk: exam subject maximum#',
   highest: 'maxList: subject _ highest exam',

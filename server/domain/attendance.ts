@@ -4,6 +4,7 @@
  */
 import { dateText } from '../../contract/dates.ts';
 import { letterOn, withLetter } from '../../contract/days.ts';
+import { roles } from '../../contract/records.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { Half } from '../../contract/services/attendance.ts';
@@ -52,7 +53,7 @@ export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSessio
 const administratorOf = ({ branch }: Caller) =>
   store.one<{ name: string }>(
     `select ${fullNameSql} name from account a join person p on p.id = a.person
-     where a.branch = ? and a.role = 'A' and a.active = 1 order by a.id limit 1`,
+     where a.branch = ? and a.role = '${roles.administrator}' and a.active = 1 order by a.id limit 1`,
     branch,
   )?.name ?? 'The office';
 

@@ -1,4 +1,5 @@
 /** Who hears of what happens in a group of the chat. */
+import { roles } from '../../contract/records.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -6,18 +7,22 @@ import { alertPhones } from './alerts.ts';
 import { type Group, isOfClass, teachersSql } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import { notify } from './push.ts';
+import { isStudent } from './roles.ts';
 
 /** A class without sections is taught in other branches too, so its students are told one by one. */
 export function studentAudience(group: Group): Audience[] {
   if (group.section) return [{ section: group.section }];
-  return membersOf(group).flatMap(({ role, account }) => (role === 'S' ? [{ account }] : []));
+  return membersOf(group)
+    .filter(isStudent)
+    .map(({ account }) => ({ account }));
 }
 /** Who teaches in a class group, and the administrators; the staff group is the branch's staff. */
 function staffAudience(group: Group): Audience[] {
   const { id, branch, section } = group;
   if (!isOfClass(group)) return [{ branch, who: 'staff' }];
   return store.all<{ account: number }>(
-    `${teachersSql(':id', ':section')} union select id from account where branch = :branch and role = 'A'`,
+    `${teachersSql(':id', ':section')}
+     union select id from account where branch = :branch and role = '${roles.administrator}'`,
     { id, branch, section },
   );
 }

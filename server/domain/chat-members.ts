@@ -1,11 +1,12 @@
 /** Who is in a group of the chat, and who was added to teach there. */
+import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group, teachersSql } from './chat.ts';
+import { classGroupOf, type Group, isOfClass, teachersSql } from './chat.ts';
 import type { Named } from './classes.ts';
 import { fullNameSql, wholeName } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
-import { isColleagueSql } from './roles.ts';
+import { isColleagueSql, isStaffSql, isStudent } from './roles.ts';
 
 export interface Member {
   account: number;
@@ -23,6 +24,13 @@ export interface Member {
 }
 /** With those who have gone on to the class of another year: their marks are still written here. */
 const everListedSql = '(select * from enrolment where ended = 0)';
+/** Who belongs to a group: an account `a`, which is a student of its class where `e` has a place. */
+const belongsSql = (group: Group) =>
+  isOfClass(group)
+    ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isListedSql})`
+    : isStaffSql('a');
+const isStudentSql = `a.role = '${roles.student}'`;
+const isListedSql = `(${isStudentSql} and e.id is not null)`;
 /** `listedSql`: the table of students that counts; `account`: only this one. */
 const readMembers = (group: Group, listedSql: string, account?: string) =>
   store.all<Member>(
@@ -31,15 +39,12 @@ const readMembers = (group: Group, listedSql: string, account?: string) =>
      from account a join person p on p.id = a.person
        left join ${listedSql} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session y on y.id = (select id from running_session where branch = a.branch)
-     where a.branch = :branch and a.active = 1 and a.role <> 'I' and (
-       a.role = 'A' or a.id in (${teachersSql(':id', ':section')})
-       or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))
+     where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${belongsSql(group)}
        ${account === undefined ? '' : 'and a.id = :account'}
-     order by a.role = 'S', p.first_name, p.last_name, a.id`,
+     order by ${isStudentSql}, p.first_name, p.last_name, a.id`,
     {
       branch: group.branch,
       id: group.id,
-      kind: group.kind,
       class: group.class,
       section: group.section,
       account: Number(account ?? 0),
@@ -50,7 +55,7 @@ export const membersOf = (group: Group, account?: string) => readMembers(group, 
 /** The students of a class, by name. */
 export const studentsOf = (group: Group): Named[] =>
   readMembers(group, everListedSql)
-    .filter(({ role }) => role === 'S')
+    .filter(isStudent)
     .map(({ account, first_name, last_name, phone }) => ({
       id: account,
       name: wholeName(first_name, last_name) || phone,

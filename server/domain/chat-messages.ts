@@ -1,4 +1,5 @@
 /** The messages of the chat: who sees which, what is new, and what was erased. */
+import { roles } from '../../contract/records.ts';
 import type { Erasure } from '../../contract/services/chat.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -23,7 +24,8 @@ export interface Message {
   local_id: string | null;
 }
 /** Students see what staff write and what they wrote, but nothing that staff wrote to another member. */
-const studentSeesSql = "(m.sender = :account or (m.role <> 'S' and (m.addressee is null or m.addressee = :account)))";
+const studentSeesSql = `(m.sender = :account
+  or (m.role <> '${roles.student}' and (m.addressee is null or m.addressee = :account)))`;
 const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
 const messagesSql = `
   select m.id, m.chat_group "group", m.sender, p.first_name, p.last_name, m.role, m.text, m.files, m.addressee,

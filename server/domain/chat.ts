@@ -1,6 +1,6 @@
 /** The groups of the chat, and which of them a person belongs to. */
 import { chatCodes } from '../../contract/codes.ts';
-import type { OrgType } from '../../contract/records.ts';
+import { type OrgType, roles } from '../../contract/records.ts';
 import { masterClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -47,7 +47,7 @@ function isMemberSql({ admin, student, role }: Caller) {
   const teachesHereSql = `:account in (${teachersSql('g.id', 'g.section')})`;
   if (student) return `g.branch = :branch and (${teachesHereSql} or ${learnsHereSql})`;
   // Hidden accounts are no colleagues.
-  return `g.branch = :branch and (${teachesHereSql}${role === 'I' ? '' : ` or ${isOfStaffSql}`})`;
+  return `g.branch = :branch and (${teachesHereSql}${role === roles.hidden ? '' : ` or ${isOfStaffSql}`})`;
 }
 const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 

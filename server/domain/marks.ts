@@ -1,5 +1,5 @@
 /** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
-import { toLook } from '../../contract/services/marks.ts';
+import { noMark, toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
@@ -16,15 +16,16 @@ export interface TermExam extends ClassPart {
   active: number;
   className: string;
 }
-const exams = `select x.id, x.class, x.name, x.theory, x.practical, x.active, c.name className
+const examsSql = `select x.id, x.class, x.name, x.theory, x.practical, x.active, c.name className
   from term_exam x join class c on c.id = x.class`;
 /** An exam of the caller's institute. */
 export const termExamOf = ({ head }: Caller, id: string) =>
-  store.one<TermExam>(`${exams} where x.id = ? and c.branch = ?`, id, head);
+  store.one<TermExam>(`${examsSql} where x.id = ? and c.branch = ?`, id, head);
 export const activeExam = ({ class: classId }: Group) =>
-  store.one<TermExam>(`${exams} where x.class = ? and x.active = 1`, classId);
+  store.one<TermExam>(`${examsSql} where x.class = ? and x.active = 1`, classId);
 
 export type MarkedSubject = ClassPart & { graded: number };
+/** The subjects of a class with how they are marked: in numbers, or in grades. */
 export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
   store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
 export interface Grade {
@@ -57,13 +58,13 @@ export const marksIn = (exam: TermExam, subject: Named, students: readonly Named
     JSON.stringify(students.map(({ id }) => id)),
   );
 
-/** A mark is known by what it is of: exam, subject and student. */
+/** Marks have no ids of their own. */
 export const markId = (exam: Named, subject: Named, student: number) => [exam.id, subject.id, student].join('-');
 /** A mark of somebody whom the caller teaches. */
 export function markOf(caller: Caller, id: string) {
-  const [ofExam = '', ofSubject = '', student] = id.split('-');
-  const exam = termExamOf(caller, ofExam);
-  const subject = subjectOf(caller, ofSubject);
+  const [examId = '', subjectId = '', student] = id.split('-');
+  const exam = termExamOf(caller, examId);
+  const subject = subjectOf(caller, subjectId);
   return exam && subject && teaches(caller, Number(student), exam.class)
     ? { exam, subject, student: Number(student) }
     : undefined;
@@ -71,50 +72,47 @@ export function markOf(caller: Caller, id: string) {
 
 export interface Entered {
   student: number;
+  /** `noMark` where nothing was typed; the point of the grade in a graded subject. */
   marks: number;
   absent: boolean;
 }
 /** Why these marks can't be those of the subject. */
 export function wrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly Entered[]) {
   const { graded } = store.one<MarkedSubject>('select graded from subject where id = ?', subject.id)!;
-  const most = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
-  const points = new Set(gradesOf(caller).map(({ point }) => point));
-  const isRight = ({ marks }: Entered) =>
-    marks === -1 || (Number.isInteger(marks) && (graded ? points.has(marks) : marks >= 0 && marks <= most));
+  const maximum = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
+  const points = gradesOf(caller).map(({ point }) => point);
+  function isRight({ marks }: Entered) {
+    if (marks === noMark) return true;
+    if (graded) return points.includes(marks);
+    return Number.isInteger(marks) && marks >= 0 && marks <= maximum;
+  }
   if (entered.every(isRight)) return undefined;
-  return refuse(graded ? 'There is no such grade' : `Maximum marks is ${most}`);
+  return refuse(graded ? 'There is no such grade' : `Maximum marks is ${maximum}`);
 }
 /** The marks of others, and in other subjects, stay as they are. */
 export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly Entered[]) =>
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
-      store.run(
-        `insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)
-         on conflict(exam, subject, account) do update set marks = excluded.marks, absent = excluded.absent`,
-        exam.id,
-        subject.id,
-        student,
-        absent || marks === -1 ? null : marks,
-        Number(absent),
-      );
+      const key = { exam: exam.id, subject: subject.id, account: student };
+      store.save('mark', key, { marks: absent || marks === noMark ? null : marks, absent: Number(absent) });
     }
   });
 
 /** Those who are listed with a student; the other branches of an institute have the same classes. */
-const fellows = `select e.account from enrolment e join account a on a.id = e.account
+const fellowsSql = `select e.account from enrolment e join account a on a.id = e.account
   where e.class = @class and e.section is @section and e.ended = 0
     and a.branch = (select branch from account where id = @id)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>
-  store.all<TermExam>(`${exams} where x.class = ? and x.published = 1 order by x.id desc`, classId);
-/** The student's marks in every subject that the class has any in; none of a subject are -1. */
+  store.all<TermExam>(`${examsSql} where x.class = ? and x.published = 1 order by x.id desc`, classId);
+/** The student's marks in every subject in which anybody of the class has any. */
 export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
   store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(
     `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, x.maximum, max(m.marks) highest
      from mark m join subject s on s.id = m.subject
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
        left join term_maximum x on x.exam = m.exam and x.subject = m.subject
-     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${fellows})
+     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${fellowsSql})
      group by s.id, own.marks, own.absent, x.maximum order by s.graded, s.name`,
     { ...pupil, exam: exam.id },
   );
@@ -124,10 +122,9 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
     `select max(marks) marks, max(points) points from (
        select coalesce(sum(m.marks) filter (where s.graded = 0), 0) marks,
          coalesce(sum(m.marks) filter (where s.graded = 1), 0) points
-       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account) s`,
+       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellowsSql}) group by m.account) s`,
     { ...pupil, exam: exam.id },
   )!;
-/** What results show, in seven letters; two of them say nothing, and the last one that there are grades alone. */
 /** Without grades there is one that no mark gets: with it comes what results show. */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
 export function gradesWithLook(caller: Caller) {

@@ -24,7 +24,7 @@ export const areasOf = ({ head }: Pick<Caller, 'head'>) =>
      where branch = @head or branch is null and not exists (select 1 from rating_area where branch = @head) order by id`,
     { head },
   );
-/** Whether these were the right number of areas, which are now those of the session. */
+/** Gives a session its areas. Answers whether these were as many as a session has. */
 export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: readonly string[]) =>
   store.transaction(() => {
     const areas = areasOf(caller).filter(({ id }) => ids.includes(String(id)));
@@ -58,8 +58,8 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
   store.add('cycle', { branch, academic_session: id, name });
-/** One that was switched once says both. */
-export const switchCycle = ({ id }: Cycle, what: 'open' | 'published', isOn: boolean) => {
-  const other = what === 'open' ? 'published' : 'open';
-  return store.run(`update cycle set ${what} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);
-};
+/** Both switches of a cycle are unset until one of them is used for the first time: that sets the other one to "off". */
+export function switchCycle({ id }: Cycle, field: 'open' | 'published', isOn: boolean) {
+  const other = field === 'open' ? 'published' : 'open';
+  store.run(`update cycle set ${field} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);
+}

@@ -7,21 +7,21 @@ export interface Pupil {
   class: number;
   section: number | null;
 }
-export const pupilOf = (student: number, of: string | number | null) =>
+export const pupilOf = (student: number, classId: string | number | null) =>
   store.one<Pupil>(
     'select account id, class, section from enrolment where account = ? and class = ? and ended = 0',
     student,
-    of,
+    classId,
   );
 /** Where a student of a class is listed, as `places.ts` names it: several batches of a course can be. */
-export const placesOfPupil = (student: number, of: number) =>
+export const placesOfPupil = (student: number, classId: number) =>
   store
     .all<{ section: number | null }>(
       'select section from enrolment where account = ? and class = ? and ended = 0',
       student,
-      of,
+      classId,
     )
-    .map(({ section }) => String(section ?? `c${of}`));
+    .map(({ section }) => String(section ?? `c${classId}`));
 
 /**
  * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
@@ -42,11 +42,14 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
 }
 
 /** A coaching student learns in several courses at once. */
-export const ownPupils = (caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] =>
-  caller.type === 'C'
-    ? store.all<Pupil>(
-        `select account id, class, min(section) section from belongs
-         where account = ? and academic_session is null group by account, class order by class`,
-        caller.account,
-      )
-    : [ownPupil(caller, has)].flatMap(pupil => pupil ?? []);
+export function ownPupils(caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] {
+  if (caller.type === 'C') {
+    return store.all<Pupil>(
+      `select account id, class, min(section) section from belongs
+       where account = ? and academic_session is null group by account, class order by class`,
+      caller.account,
+    );
+  }
+  const pupil = ownPupil(caller, has);
+  return pupil ? [pupil] : [];
+}

@@ -17,7 +17,7 @@ export const openCycle = ({ branch, class: classId }: Group) =>
     classId,
   );
 
-/** One value for each head; 0 is none. */
+/** One rating under each head; 0 is none. */
 export type Values = readonly number[];
 export const isRating = (values: Values) => values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
 
@@ -27,13 +27,12 @@ interface Row {
   value: number;
 }
 /** The ratings of each pupil who has any. */
-export function ratingsIn(cycle: Cycle, subject: Named, pupil?: number) {
+export function ratingsIn(cycle: Cycle, subject: Named) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
-    `select account, area, value from rating where cycle = ? and subject = ? ${pupil ? 'and account = ?' : ''}`,
+    'select account, area, value from rating where cycle = ? and subject = ?',
     cycle.id,
     subject.id,
-    ...(pupil ? [pupil] : []),
   );
   const found = new Map<number, number[]>();
   for (const { account, area, value } of rows) {
@@ -45,13 +44,13 @@ export function ratingsIn(cycle: Cycle, subject: Named, pupil?: number) {
   return found;
 }
 
-/** A rating is known by what it is of: cycle, subject and pupil. */
+/** Ratings have no ids of their own. */
 export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
 /** What somebody whom the caller teaches was rated. */
 export function ratingOf(caller: Caller, id: string) {
-  const [ofCycle = '', ofSubject = '', pupil = ''] = id.split('-');
-  const cycle = cycleOf(caller, ofCycle);
-  const subject = subjectOf(caller, ofSubject);
+  const [cycleId = '', subjectId = '', pupil = ''] = id.split('-');
+  const cycle = cycleOf(caller, cycleId);
+  const subject = subjectOf(caller, subjectId);
   return cycle && subject && teaches(caller, Number(pupil), subject.class)
     ? { cycle, subject, pupil: Number(pupil) }
     : undefined;
@@ -65,29 +64,22 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
     for (const { pupil, values } of rated) {
-      for (const [at, area] of areas.entries()) {
-        if (values[at]) {
-          store.run(
-            `insert into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)
-             on conflict(cycle, subject, account, area) do update set value = excluded.value`,
-            cycle.id,
-            subject.id,
-            pupil,
-            area.id,
-            values[at],
-          );
-        } else {
-          store.run(
-            'delete from rating where cycle = ? and subject = ? and account = ? and area = ?',
-            cycle.id,
-            subject.id,
-            pupil,
-            area.id,
-          );
-        }
-      }
+      for (const [at, area] of areas.entries()) saveRating(cycle, subject, pupil, area, values[at] ?? 0);
     }
   });
+function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {
+  if (value) {
+    store.save('rating', { cycle: cycle.id, subject: subject.id, account: pupil, area: area.id }, { value });
+    return;
+  }
+  store.run(
+    'delete from rating where cycle = ? and subject = ? and account = ? and area = ?',
+    cycle.id,
+    subject.id,
+    pupil,
+    area.id,
+  );
+}
 
 interface Report {
   /** The subject. */
@@ -97,12 +89,12 @@ interface Report {
 /** What pupils were rated in each subject of a cycle: one of them, or all who have any. */
 function reportsIn(cycle: Cycle, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
-  const heads = [0, 1, 2, 3].map(at => areas[at]?.id ?? 0);
-  const values = heads.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
+  const areaIds = [0, 1, 2, 3].map(at => areas[at]?.id ?? 0);
+  const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ account: number; name: string; values: string }>(
-    `select r.account, min(s.name) name, ${values} "values" from rating r join subject s on s.id = r.subject
+    `select r.account, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
      where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by name`,
-    ...heads,
+    ...areaIds,
     cycle.id,
     ...(pupil ? [pupil] : []),
   );
@@ -131,10 +123,8 @@ export const headsFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
 export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const heads = headsIn(cycle.academic_session).join();
-  const lines = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
-  const texts = Array.from(
-    reportsIn(cycle),
-    ([account, reports]) => [account, `${heads}@@${reports.map(lines).join('\n')}`] as const,
-  );
-  addOwnItems(caller, { kind: 'PTM Report', record: cycle.id }, new Map(texts));
+  const lineOf = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
+  const texts = new Map<number, string>();
+  for (const [account, reports] of reportsIn(cycle)) texts.set(account, `${heads}@@${reports.map(lineOf).join('\n')}`);
+  addOwnItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }

@@ -32,29 +32,29 @@ export function worksheetOf(caller: Caller, id: string) {
 }
 
 /** Students see neither what was taken back nor what they have handed in. */
-const visible = ({ student }: Caller) =>
-  student
-    ? `w.deleted = 0 and not exists (select 1 from worksheet_submission where worksheet = w.id and account = @account)`
-    : '@account = @account';
-const inGroup = (caller: Caller, { branch, class: classId, section }: Group) => ({
+const studentSeesSql = `w.deleted = 0
+  and not exists (select 1 from worksheet_submission where worksheet = w.id and account = :account)`;
+const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
+const isOfGroupSql = 'w.branch = :branch and w.class = :class and w.section is :section';
+const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) => ({
   branch,
   class: classId,
   section,
   account: caller.account,
 });
-const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
 /**
  * The days of a month. Students also find what they left undone in the week before, or it could never be handed in, and
  * on its last evening what is for the week that comes.
  */
 export function daysWith(caller: Caller, group: Group, month: string) {
-  const [first, last] = [`${month}-01`, `${month}-31`];
+  const first = `${month}-01`;
   return store.all<{ day: string }>(
-    `select distinct w.day ${ofGroup} and ${visible(caller)} and w.day between @from and @until order by w.day`,
+    `select distinct w.day from worksheet w
+     where ${isOfGroupSql} and ${maySeeSql(caller)} and w.day between :from and :until order by w.day`,
     {
-      ...inGroup(caller, group),
+      ...sqlValues(caller, group),
       from: caller.student ? plusDays(first, -7) : first,
-      until: caller.student ? plusDays(first, 31 + 6) : last,
+      until: caller.student ? plusDays(first, 31 + 6) : `${month}-31`,
     },
   );
 }
@@ -62,11 +62,11 @@ export function daysWith(caller: Caller, group: Group, month: string) {
 export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
   store.all<Worksheet & { done: number; name: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
-         and account in (select cast(value as integer) from json_each(@students))) done,
+         and account in (select cast(value as integer) from json_each(:students))) done,
        (select ${fullNameSql} from account a join person p on p.id = a.person
         where a.id = w.creator) name
-     ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
-    { ...inGroup(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
+     from worksheet w where ${isOfGroupSql} and w.day = :day and ${maySeeSql(caller)} order by w.subject, w.topic, w.id`,
+    { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
 /** Whether students of the class have the worksheet on that day: twice is no more homework than once. */
@@ -79,27 +79,33 @@ const isGiven = (sheet: Pick<Worksheet, 'branch' | 'class' | 'section' | 'day' |
     sheet.day,
     sheet.code,
   );
-const given: Refusal = refuse('The class already has this worksheet on that day');
+const alreadyGiven: Refusal = refuse('The class already has this worksheet on that day');
 
-export function give(
+export function giveWorksheet(
   caller: Caller,
   group: Group,
   sheet: Pick<Worksheet, 'day' | 'code' | 'subject' | 'topic' | 'stars'>,
 ): Refusal | {} {
-  const own = { ...sheet, branch: caller.branch, class: group.class!, section: group.section };
-  if (isGiven(own)) return given;
-  store.insert(
-    `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)
-     values (@branch, @class, @section, @day, @code, @subject, @topic, @stars, @creator)`,
-    { ...own, creator: caller.account },
-  );
+  const given = { ...sheet, branch: caller.branch, class: group.class!, section: group.section };
+  if (isGiven(given)) return alreadyGiven;
+  store.add('worksheet', {
+    branch: given.branch,
+    class: given.class,
+    section: given.section,
+    day: given.day,
+    code: given.code,
+    subject: given.subject,
+    topic: given.topic,
+    stars: given.stars,
+    creator: caller.account,
+  });
   notifyGroup(group, caller, null);
   return {};
 }
 /** Takes a worksheet back, or gives it again. What was handed in stays. */
 export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
-  if (!deleted && sheet.deleted && isGiven(sheet)) return given;
-  store.run('update worksheet set deleted = ? where id = ?', Number(deleted), sheet.id);
+  if (!deleted && sheet.deleted && isGiven(sheet)) return alreadyGiven;
+  store.change('worksheet', sheet.id, { deleted: Number(deleted) });
   notifyGroup(sheet.group, caller, null);
   return {};
 }
@@ -117,15 +123,15 @@ export interface Submission {
   picture: string | null;
   code: string;
 }
-const submissions = `select s.id, s.account, s.rounds, s.picture, w.code, w.id worksheet
+const submissionsSql = `select s.id, s.account, s.rounds, s.picture, w.code, w.id worksheet
   from worksheet_submission s join worksheet w on w.id = s.worksheet`;
 export function submissionOf(caller: Caller, id: string) {
-  const found = store.one<Submission & { worksheet: number }>(`${submissions} where s.id = ?`, id);
+  const found = store.one<Submission & { worksheet: number }>(`${submissionsSql} where s.id = ?`, id);
   return found && worksheetOf(caller, String(found.worksheet)) ? found : undefined;
 }
 /** Everybody in the class, with what was handed in. */
 export function standingOf({ id, group }: { id: number; group: Group }) {
-  const found = store.all<Submission>(`${submissions} where w.id = ?`, id);
+  const found = store.all<Submission>(`${submissionsSql} where w.id = ?`, id);
   return studentsOf(group).map(({ id: student, name }) => ({
     name,
     submission: found.find(({ account }) => account === student),
@@ -146,7 +152,7 @@ export function submit(
   return added ? {} : refuse('This worksheet was handed in already');
 }
 
-export const remind = ({ type, name, branch }: Caller, group: Group) =>
+export const remindClass = ({ type, name, branch }: Caller, group: Group) =>
   addFeedItem({
     type,
     kind: 'Worksheet',

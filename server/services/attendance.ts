@@ -24,16 +24,16 @@ const rowsOf = (people: readonly Named[], read: (account: number) => string | un
   people.map(({ id, name }) => {
     const days = read(id);
     // The record of a person in a session needs no id of its own.
-    return { record: days === undefined ? null : String(id), days: days ?? null, id: String(id), name };
+    return { record: days === undefined ? null : id, days: days ?? null, id, name };
   });
 const leavesOf = (people: readonly Named[]) =>
   people.flatMap(({ id, name }) => {
     const leave = leaveToday(id);
-    return leave ? [{ id: String(id), from: leave.starts, to: leave.ends, reason: leave.reason, name }] : [];
+    return leave ? [{ id, from: leave.starts, to: leave.ends, reason: leave.reason, name }] : [];
   });
 const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
   place: group ? placeIdOf(group) : null,
-  session: String(id),
+  session: id,
   starts,
   ends,
   className: group?.name ?? null,
@@ -97,7 +97,7 @@ serve(attendanceService, {
       whyClosed(caller, session) ?? {
         people: rowsOf(colleaguesOf(caller), sheetDays(session)),
         sessions: staffSessions(caller, session).map(one => sessionRow(one)),
-        times: timesToday(caller).map(({ account, ...times }) => ({ id: String(account), ...times })),
+        times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
         checksIn: !!checkInPlace(caller),
       }
     );

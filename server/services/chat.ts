@@ -33,6 +33,7 @@ import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn } from '../domain/homework.ts';
 import { wholeName } from '../domain/names.ts';
 import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
+import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -217,7 +218,7 @@ serve(chatService, {
         member: opaque('member', member.account),
         first: member.first_name ?? '',
         last: member.last_name,
-        phone: seesAllNumbers || member.role !== 'S' ? member.phone : null,
+        phone: seesAllNumbers || !isStudent(member) ? member.phone : null,
         role: member.role,
         photo: member.photo,
         session: textOf(member.session),

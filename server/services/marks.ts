@@ -1,8 +1,8 @@
 /** Marks of a class, and the results that come of them. */
-import type { Results } from '../../contract/services/marks.ts';
 import {
   markService,
   memberResultService,
+  noMark,
   resultService,
   toExamText,
   toSubjectTexts,
@@ -22,16 +22,15 @@ import {
   ownMaximum,
   publishedExams,
   saveMarks,
-  type TermExam,
   wrongMarks,
 } from '../domain/marks.ts';
 import { ownPupils, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** An old page, or one of somebody else's making: results that are out don't change any more. */
+/** A page that was opened before the exam was closed: results that are out don't change any more. */
 const closed = refuse('No Active Exam exists');
-/** What a page sends for each of its rows; only the first list says how many there are. */
+/** What was typed for each student. Only the first list says how many there are. */
 const entered = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
   students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: !!absent[at] }));
 
@@ -58,7 +57,7 @@ serve(markService, {
       marks: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
         record: markId(exam, subject, account),
         id: account,
-        marks: marks ?? -1,
+        marks: marks ?? noMark,
         absent,
       })),
     };
@@ -95,21 +94,21 @@ serve(markService, {
   },
 });
 
-const textOf = (value: number | null) => String(value ?? -1);
-function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
-  const exams: { exam: TermExam; pupil: Pupil; of: ReturnType<typeof marksOfPupil> }[] = pupils.flatMap(pupil =>
-    publishedExams(pupil).map(exam => ({ exam, pupil, of: marksOfPupil(exam, pupil) })),
+const markText = (marks: number | null) => String(marks ?? noMark);
+function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
+  const exams = pupils.flatMap(pupil =>
+    publishedExams(pupil).map(exam => ({ exam, pupil, subjects: marksOfPupil(exam, pupil) })),
   );
   // The newest comes first, whichever course it is of.
-  const marked = exams.filter(({ of }) => of.length).sort((one, other) => other.exam.id - one.exam.id);
+  const marked = exams.filter(({ subjects }) => subjects.length).sort((one, other) => other.exam.id - one.exam.id);
   return {
-    exams: marked.map(({ exam, of }) => ({
+    exams: marked.map(({ exam, subjects }) => ({
       ...toSubjectTexts(
-        of.map(({ id, name, graded, marks, absent }) => ({
+        subjects.map(({ id, name, graded, marks, absent }) => ({
           id: String(id),
           name,
-          mark: textOf(marks),
-          group: 'S',
+          mark: markText(marks),
+          type: 'S',
           graded: !!graded,
           absent: !!absent,
         })),
@@ -118,23 +117,23 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]): Results {
       practical: exam.practical,
       // All courses of a coaching institute have the same exams.
       name: pupils.length > 1 ? `${exam.name} - ${exam.className}` : exam.name,
-      id: String(exam.id),
+      id: exam.id,
     })),
-    maxima: marked.flatMap(({ exam, of }) =>
-      of.map(({ id, maximum }) => ({ exam: String(exam.id), subject: String(id), maximum: maximum ?? -1 })),
+    maxima: marked.flatMap(({ exam, subjects }) =>
+      subjects.map(({ id, maximum }) => ({ exam: exam.id, subject: id, maximum: maximum ?? noMark })),
     ),
-    highest: marked.flatMap(({ exam, of }) =>
-      of.map(({ id, highest }) => ({ subject: String(id), highest: textOf(highest), exam: String(exam.id) })),
+    highest: marked.flatMap(({ exam, subjects }) =>
+      subjects.map(({ id, highest }) => ({ subject: id, highest: markText(highest), exam: exam.id })),
     ),
     totals: marked.map(({ exam, pupil }) => {
       const { marks, points } = bestSums(exam, pupil);
-      return { marks: marks ?? 0, points: points ?? 0, exam: String(exam.id) };
+      return { marks: marks ?? 0, points: points ?? 0, exam: exam.id };
     }),
     grades: gradesWithLook(caller).map(({ name, lowest, highest, point, remark, look }) => ({
       grade: name,
       from: lowest,
       to: highest,
-      point: String(point),
+      point,
       remark,
       look,
     })),

@@ -1,5 +1,6 @@
 /** The areas and cycles of the meetings with parents. */
 import { meetingService } from '../../contract/services/meetings.ts';
+import type { Named } from '../domain/classes.ts';
 import {
   addCycle,
   areasOf,
@@ -18,18 +19,12 @@ import { serve } from '../remoting.ts';
 const wrongNumber = refuse('4 areas must be selected');
 const onlyOne = refuse('Only 1 cycle is allowed');
 
+const idsOf = (areas: readonly Named[]) => areas.map(({ id }) => id).join();
+
 serve(meetingService, {
   areas: (caller, { session }) => ({
     areas: areasOf(caller),
-    chosen: session
-      ? [
-          {
-            chosen: chosenAreas(session.id)
-              .map(({ id }) => id)
-              .join(','),
-          },
-        ]
-      : [],
+    chosen: session ? [{ chosen: idsOf(chosenAreas(session.id)) }] : [],
   }),
   chooseAreas(caller, { session, ids }) {
     if (!session) return noSession;

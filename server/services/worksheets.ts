@@ -8,9 +8,9 @@ import { today } from '../domain/clock.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {
   daysWith,
-  give,
+  giveWorksheet,
   lastDayOf,
-  remind,
+  remindClass,
   setDeleted,
   standingOf,
   submit,
@@ -21,15 +21,15 @@ import { serve } from '../remoting.ts';
 
 const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
-function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
+function daysReply(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
   if (!group || !isOfClass(group)) return notAllowed;
   if (!isDay(`${year}-${month}-01`)) return invalid;
   return { days: daysWith(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
 
 serve(worksheetService, {
-  daysOfGroup: (caller, { group, ...month }) => days(caller, group, month),
-  ownDays: (caller, month) => days(caller, ownGroup(caller), month),
+  daysOfGroup: (caller, { group, ...month }) => daysReply(caller, group, month),
+  ownDays: (caller, month) => daysReply(caller, ownGroup(caller), month),
 
   worksheets(caller, { day, group }) {
     const students = studentsOf(group);
@@ -50,14 +50,14 @@ serve(worksheetService, {
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
     if (day < today()) return refuse('This day is over');
     if (day > (lastDayOf(group) ?? '')) return refuse('The session ends before that day');
-    return give(caller, group, { day, code, subject, topic, stars });
+    return giveWorksheet(caller, group, { day, code, subject, topic, stars });
   },
 
   standing(caller, { id, asked }) {
     if (isReminder(asked)) {
       const group = classGroupOf(caller, id);
       if (!group) return notAllowed;
-      remind(caller, group);
+      remindClass(caller, group);
       return { students: [] };
     }
     const worksheet = worksheetOf(caller, id);

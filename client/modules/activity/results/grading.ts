@@ -1,5 +1,6 @@
 /** What a student's marks come to: sums, grades and remarks, as a table for each exam. */
 import {
+  noMark,
   type ResultPart,
   type ResultSubject,
   type Results,
@@ -44,9 +45,9 @@ export interface Panel {
   lines?: readonly string[];
 }
 
-const isNone = (value: string | undefined) => value === undefined || Number(value) === -1;
+const isNone = (value: string | undefined) => value === undefined || Number(value) === noMark;
 /** What stands where there is no mark: nothing follows from it. */
-const noMark: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
+const unmarked: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
 const isUnmarked = (subjects: readonly ResultSubject[]) =>
   subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
@@ -62,12 +63,12 @@ function examOf(exam: Results['exams'][number], results: Results, own: boolean) 
     subjects,
     bands,
     own,
-    group: own ? subjects.at(-1)?.group : undefined,
+    type: own ? subjects.at(-1)?.type : undefined,
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /** An exam without a practical part marks such a subject as any other. */
     isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
     ownMaximum: (subject: ResultSubject) =>
-      maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== -1)?.maximum,
+      maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
       highest.findLast(one => one.exam === id && one.subject === subject.id && !isNone(one.highest))?.highest ?? '',
     best: (of: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[of])),
@@ -76,7 +77,7 @@ function examOf(exam: Results['exams'][number], results: Results, own: boolean) 
 type Exam = ReturnType<typeof examOf>;
 
 function lineOf(exam: Exam, subject: ResultSubject): Line {
-  const { bands, own, group, onlyGrades, theory, practical } = exam;
+  const { bands, own, type, onlyGrades, theory, practical } = exam;
   const { name: Subject, mark, absent } = subject;
   const Highest = exam.highest(subject);
   if (absent) {
@@ -89,22 +90,22 @@ function lineOf(exam: Exam, subject: ResultSubject): Line {
     };
   }
   if (subject.graded) {
-    if (isNone(mark)) return { Subject, ...noMark };
+    if (isNone(mark)) return { Subject, ...unmarked };
     const Grade = gradeOfPoint(mark, bands);
     return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
   }
-  if (isNone(mark)) return { Subject, ...noMark, Highest };
+  if (isNone(mark)) return { Subject, ...unmarked, Highest };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
   const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
-  if (group === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
+  if (type === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
   return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
 }
 
 /** What the institute shows of results. */
-function partsOf({ bands, group, onlyGrades }: Exam): readonly ResultPart[] {
+function partsOf({ bands, type, onlyGrades }: Exam): readonly ResultPart[] {
   if (bands[0]) return readLook(bands[0].look);
-  return group === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
+  return type === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
 /** Where marks are hidden, grades stand alone. */
 const hiddenWithout = (parts: readonly ResultPart[]): readonly Column[] =>
@@ -131,7 +132,7 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const total = gradeOf(points / subjects.length, 10, bands);
   const top = gradeOf(exam.best('points') / subjects.length, 10, bands)?.grade ?? '';
   const none = isUnmarked(subjects);
-  const sum = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+  const sum = none ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
   const isTold = parts.includes('marks') && !none;
   return {
     // The grades stand in the place of the marks.
@@ -145,7 +146,7 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const showsMarks = parts.includes('marks');
   const hidden = [...hiddenWithout(parts), ...(showsMarks ? [] : (['Marks'] as const))];
   const marked = subjects.filter(one => !one.graded);
-  if (isUnmarked(marked)) return table(exam, hidden, noMark);
+  if (isUnmarked(marked)) return table(exam, hidden, unmarked);
   let sum = 0;
   let most = 0;
   for (const subject of marked) {
