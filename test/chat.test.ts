@@ -6,13 +6,12 @@ const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
   (await service(person).groups()).groups.find(group => group.name === name)!;
 /** Messages as a page sends them. */
-function messages(group: number, msg: readonly string[], own: { attch?: string; toid?: string } = {}) {
-  const each = (value: string) => msg.map(() => value);
+function messages(group: number, texts: readonly string[], attached = '') {
+  const each = (value: string) => texts.map(() => value);
   const none = each('');
-  const files = { files: each(own.attch ?? ''), addressees: each(own.toid ?? '') };
   const names = { senders: none, senderNames: none, groupName: '', addresseeNames: none };
-  const rest = { ...names, roles: none, devices: none, localIds: none };
-  return { ...rest, ...files, texts: msg, groups: each(String(group)) };
+  const rest = { ...names, roles: none, devices: none, localIds: none, addressees: none };
+  return { ...rest, texts, groups: each(String(group)), files: each(attached) };
 }
 const refused = (code: number) => expect.objectContaining({ code });
 
@@ -91,7 +90,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const others = { branch: '', type: 'S', kind: 'class', group: key };
   await expect(asNina.members(others)).rejects.toEqual(refused(1001));
   await expect(asNina.deleteMessages({ messages: [theirs!.key] })).rejects.toEqual(refused(1001));
-  await expect(asNina.sendMessages(messages(id, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
+  await expect(asNina.sendMessages(messages(id, ['x'], '1a@a.pdf@5@,'))).rejects.toEqual(refused(1001));
   await expect(asNina.sendMessages(messages(staff.id, ['x']))).rejects.toEqual(refused(30));
   await expect(asNina.newestMessages({ group: staff.key })).rejects.toEqual(refused(30));
   expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);

@@ -9,19 +9,19 @@ import { quietly } from '../../kit/ask.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
-import type { Part, Source } from './source.ts';
+import type { Source, ThreadPage } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const member = account.member;
 const erasedKey = `gperased${account.id}`;
-const firstPart = 50;
-const nextPart = 30;
+const firstPageSize = 50;
+const nextPageSize = 30;
 
 const { name: table, columns } = messages;
 const { account: owner, group: groupColumn, id: idColumn } = columns;
 /** The thread of a group, in the open account. */
-const inThread = `${owner}=? AND ${groupColumn}=?`;
-const valuesOf = (message: ChatMessage): Record<keyof typeof columns, Value> => ({
+const isInThreadSql = `${owner}=? AND ${groupColumn}=?`;
+const toValues = (message: ChatMessage): Record<keyof typeof columns, Value> => ({
   id: message.id,
   senderId: message.senderId,
   sender: message.sender,
@@ -40,7 +40,7 @@ const valuesOf = (message: ChatMessage): Record<keyof typeof columns, Value> => 
 type Row = Record<'id', number> &
   Record<'senderId' | 'sender' | 'text' | 'group' | 'time' | 'role', string> &
   Record<'groupKey' | 'files' | 'deviceId' | 'toId' | 'toName', string | null>;
-const messageOf = ({
+const toMessage = ({
   id,
   senderId,
   sender,
@@ -70,30 +70,31 @@ const messageOf = ({
 });
 
 const fields = Object.keys(columns) as (keyof typeof columns)[];
-const mark = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
-/** The server's copy takes the place of what is there; one that was written here does not. */
-const saving = (sent: readonly ChatMessage[]): Statement[] => [
+/** The place of a field among the values, as SQL names it. */
+const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
+/** The server's copy of a message takes the place of what is there; what was written here replaces nothing. */
+const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
   {
-    sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn}=?`,
+    sql: `DELETE FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}=?`,
     each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
   },
   {
     sql: `INSERT INTO ${table}(${Object.values(columns)}) SELECT ${fields.map((_, at) => `?${at + 1}`)} WHERE NOT EXISTS(
-      SELECT 1 FROM ${table} WHERE ${owner}=${mark('account')} AND ${groupColumn}=${mark('group')} AND ${idColumn}=${mark('id')})`,
+      SELECT 1 FROM ${table} WHERE ${owner}=${parameterOf('account')} AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`,
     each: sent.map(message => {
-      const values = valuesOf(message);
+      const values = toValues(message);
       return fields.map(field => values[field]);
     }),
   },
 ];
 
 /** As many messages as are wanted, or fewer when they are very long. */
-async function part(group: Group, before: number, limit: number): Promise<Part> {
+async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const found = await rows<Row & { newer: number | null }>(
     `SELECT ${messages.all}, newer FROM (
        SELECT *, sum(length(${columns.text})) OVER (
          ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
-       FROM (SELECT * FROM ${table} WHERE ${inThread} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
+       FROM (SELECT * FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
      WHERE coalesce(newer, 0)<? ORDER BY ${idColumn} DESC`,
     member,
     String(group.id),
@@ -102,12 +103,15 @@ async function part(group: Group, before: number, limit: number): Promise<Part> 
     openingSize / 2,
   );
   const letters = found.reduce((sum, { text }) => sum + text.length, 0);
-  return { messages: found.toReversed().map(messageOf), more: found.length === limit || letters >= openingSize / 2 };
+  return {
+    messages: found.toReversed().map(toMessage),
+    hasOlder: found.length === limit || letters >= openingSize / 2,
+  };
 }
 
 async function unreadOf(group: string) {
   const [unread] = await rows<{ count: number }>(
-    `SELECT count(*) count FROM ${table} WHERE ${inThread} AND ${idColumn}>? AND ${columns.senderId}<>?`,
+    `SELECT count(*) count FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     member,
     group,
     readSeen()[group] ?? 0,
@@ -116,54 +120,54 @@ async function unreadOf(group: string) {
   return unread?.count ?? 0;
 }
 /** Last text and unread count of a card. */
-async function describe(group: Group) {
+async function cardOf(group: Group) {
   const id = String(group.id);
-  const [last] = (await part(group, Number.MAX_SAFE_INTEGER, 1)).messages;
+  const [last] = (await readPage(group, Number.MAX_SAFE_INTEGER, 1)).messages;
   return { text: last?.text ?? '', unread: await unreadOf(id) };
 }
 
-const { columns: thread } = threads;
-const { columns: known } = chatGroups;
+const { columns: threadColumns } = threads;
+const { columns: chatGroupColumns } = chatGroups;
 /** The device keeps the kind of a group by its letter. */
-const letters = wireKind(groupKind);
+const kindLetters = wireKind(groupKind);
 /** Groups of the account whose threads this device has never had. */
 const waitingGroups = () =>
   rows<{ id: string; key: string }>(
-    `SELECT t.${thread.group} AS id, g.${known.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
-       ON g.${known.id}=t.${thread.group} AND g.${known.account}=t.${thread.account}
-     WHERE t.${thread.account}=? AND t.${thread.done}='N' ORDER BY t.rowid`,
+    `SELECT t.${threadColumns.group} AS id, g.${chatGroupColumns.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
+       ON g.${chatGroupColumns.id}=t.${threadColumns.group} AND g.${chatGroupColumns.account}=t.${threadColumns.account}
+     WHERE t.${threadColumns.account}=? AND t.${threadColumns.done}='N' ORDER BY t.rowid`,
     member,
   );
 
-/** Fetches a whole thread, from its newest message back to its first. */
+/** Fetches a whole thread, from its newest message back to its first. Answers whether all of it came. */
 async function fetchThread(group: string): Promise<boolean> {
   let reply = await quietly(chat.newestMessages, { group });
   while (reply) {
-    const part = reply.messages;
-    if (part.length) await sql(saving(part));
-    if (part.length < moreMessages) return true;
-    const oldest = part.at(-1)!.key;
+    const { messages } = reply;
+    if (messages.length) await sql(saveStatements(messages));
+    if (messages.length < moreMessages) return true;
+    const oldest = messages.at(-1)!.key;
     reply = await quietly(chat.olderMessages, { group, oldest });
   }
   return false;
 }
 
-let syncing = false;
-/** One after the other, until the device has them all. */
-async function sync() {
-  if (syncing) return;
-  syncing = true;
+let isFetching = false;
+/** Fetches the threads one after the other, until the device has all of them. */
+async function fetchWaiting() {
+  if (isFetching) return;
+  isFetching = true;
   let pause = 2000;
   for (let [next] = await waitingGroups(); next; [next] = await waitingGroups()) {
     if (await fetchThread(next.key)) {
       await sql([
         {
-          sql: `UPDATE ${threads.name} SET ${thread.done}='Y' WHERE ${thread.account}=? AND ${thread.group}=?`,
+          sql: `UPDATE ${threads.name} SET ${threadColumns.done}='Y' WHERE ${threadColumns.account}=? AND ${threadColumns.group}=?`,
           values: [member, next.id],
         },
       ]);
       const group = groupOf(Number(next.id));
-      if (group) Object.assign(group, await describe(group), { syncing: false });
+      if (group) Object.assign(group, await cardOf(group), { syncing: false });
       state.groups = [...state.groups];
       pause = 2000;
     } else {
@@ -171,18 +175,18 @@ async function sync() {
       pause = Math.min(pause * 2, 30_000);
     }
   }
-  syncing = false;
+  isFetching = false;
 }
 
 export const fromCache: Source = {
   // Times are shown as they are written.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
   textOf: time => clockText(time),
-  empty: 'No message in this group',
+  emptyText: 'No message in this group',
 
-  async known() {
+  async knownGroups() {
     const found = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
-      `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${known.account}=? ORDER BY rowid`,
+      `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
       member,
     );
     const waiting = new Set((await waitingGroups()).map(({ id }) => id));
@@ -194,20 +198,28 @@ export const fromCache: Source = {
         text: '',
         branch: row.branch,
         type: row.type as Group['type'],
-        kind: letters.fromWire(row.kind) as Group['kind'],
+        kind: kindLetters.fromWire(row.kind) as Group['kind'],
         unread: 0,
         syncing: waiting.has(row.id),
       }),
     );
-    for (const group of groups) Object.assign(group, await describe(group));
+    for (const group of groups) Object.assign(group, await cardOf(group));
     return groups;
   },
 
-  async accept(groups) {
+  async keepGroups(groups) {
     await sql([
       ...replaceRows(
         chatGroups.name,
-        [known.name, known.id, known.key, known.account, known.branch, known.type, known.kind],
+        [
+          chatGroupColumns.name,
+          chatGroupColumns.id,
+          chatGroupColumns.key,
+          chatGroupColumns.account,
+          chatGroupColumns.branch,
+          chatGroupColumns.type,
+          chatGroupColumns.kind,
+        ],
         groups.map(({ name, id, key, branch, type, kind }) => [
           name,
           String(id),
@@ -215,24 +227,24 @@ export const fromCache: Source = {
           member,
           branch,
           type,
-          letters.toWire(kind),
+          kindLetters.toWire(kind),
         ]),
-        { sql: `${known.account}=?`, values: [member] },
+        { sql: `${chatGroupColumns.account}=?`, values: [member] },
       ),
       {
-        sql: `INSERT INTO ${threads.name}(${thread.group}, ${thread.done}, ${thread.account}) SELECT ?1, 'N', ?2
-          WHERE NOT EXISTS(SELECT 1 FROM ${threads.name} WHERE ${thread.group}=?1 AND ${thread.account}=?2)`,
+        sql: `INSERT INTO ${threads.name}(${threadColumns.group}, ${threadColumns.done}, ${threadColumns.account}) SELECT ?1, 'N', ?2
+          WHERE NOT EXISTS(SELECT 1 FROM ${threads.name} WHERE ${threadColumns.group}=?1 AND ${threadColumns.account}=?2)`,
         each: groups.map(({ id }) => [String(id), member]),
       },
     ]);
     const waiting = new Set((await waitingGroups()).map(({ id }) => Number(id)));
     for (const group of groups) group.syncing = waiting.has(group.id);
-    for (const group of groups) Object.assign(group, await describe(group));
-    void sync();
+    for (const group of groups) Object.assign(group, await cardOf(group));
+    void fetchWaiting();
   },
 
-  open: group => part(group, Number.MAX_SAFE_INTEGER, firstPart),
-  older: (group, { id }) => part(group, id, nextPart),
+  open: group => readPage(group, Number.MAX_SAFE_INTEGER, firstPageSize),
+  older: (group, { id }) => readPage(group, id, nextPageSize),
 
   async fetched() {
     // What was written here has no opaque group: others' messages before it may still be to come.
@@ -244,12 +256,12 @@ export const fromCache: Source = {
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
   keep: async sent => {
-    await sql(saving(sent));
+    await sql(saveStatements(sent));
   },
   erase: async (group, first, last) => {
     await sql([
       {
-        sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn} BETWEEN ? AND ?`,
+        sql: `DELETE FROM ${table} WHERE ${isInThreadSql} AND ${idColumn} BETWEEN ? AND ?`,
         values: [member, String(group), first, last],
       },
     ]);

@@ -15,19 +15,19 @@ import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { legend, toolsOf } from './tools/entries.ts';
 
-/** One line shows no more, and measuring a long text takes time. */
+/** One line shows no more letters, and measuring a long text takes time. */
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
-  if (!text) return source.empty;
+  if (!text) return source.emptyText;
   const begins = text.slice(0, previewLength);
   const homework = homeworkIn(begins);
   return (homework ? homework.heading + homework.text : plainText(begins)).trim() || 'Media';
 };
-const most = 99;
+const highestBadge = 99;
 
 /** Messages that the server does not have. */
-function unsent({ id }: Group) {
+function unsentSign({ id }: Group) {
   const own = state.outgoing.filter(({ group }) => group === id);
   if (!own.length) return '';
   const refused = own.some(entry => entry.refused);
@@ -36,26 +36,25 @@ function unsent({ id }: Group) {
 }
 
 function toolButtons(group: Group) {
-  const more = toolsOf(group, 'menu').map(({ label, open }) => ({ label, run: () => open(group) }));
-  const card = toolsOf(group, 'card');
-  if (!card.length && !more.length) return '';
-  return html`<div class="tools">${card.map(
+  const options = toolsOf(group, 'menu').map(({ label, open }) => ({ label, run: () => open(group) }));
+  const buttons = toolsOf(group, 'card');
+  if (!buttons.length && !options.length) return '';
+  return html`<div class="tools">${buttons.map(
     ({ label, about, open }) =>
       html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
-  )}${more.length ? optionsButton(group.name, () => showMenu(more, group.name)) : ''}</div>`;
+  )}${options.length ? optionsButton(group.name, () => showMenu(options, group.name)) : ''}</div>`;
 }
 
+function unreadBadge({ unread }: Group) {
+  if (!unread) return '';
+  const count = unread > highestBadge ? `${highestBadge}+` : unread;
+  return html`<span class="badge" role="img" aria-label="${unread} unread">${count}</span>`;
+}
 const groupRow = (group: Group) => html`
   <li class="group ${WEB && group.name.length > 9 ? 'long' : ''}" aria-current=${group === thread.group ? 'true' : nothing}>
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
-      <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsent(group)}${
-        group.unread
-          ? html`<span class="badge" role="img" aria-label="${group.unread} unread">${
-              group.unread > most ? `${most}+` : group.unread
-            }</span>`
-          : ''
-      }</span></span>
+      <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsentSign(group)}${unreadBadge(group)}</span></span>
     </button>
     ${toolButtons(group)}
   </li>`;
@@ -64,14 +63,15 @@ function tryAgain() {
   state.failed = false;
   void renewGroups();
 }
-function view() {
-  if (!state.loaded && state.failed && connection.online) return notLoaded(tryAgain);
-  if (!state.loaded) {
-    return !connection.online
-      ? html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>
-          <p>Your groups appear as soon as it is back.</p></div>`
-      : blankRows('Your groups are on their way', 6);
+function viewWhileLoading() {
+  if (!connection.online) {
+    return html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>
+      <p>Your groups appear as soon as it is back.</p></div>`;
   }
+  return state.failed ? notLoaded(tryAgain) : blankRows('Your groups are on their way', 6);
+}
+function view() {
+  if (!state.loaded) return viewWhileLoading();
   if (!state.groups.length) {
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;

@@ -1,6 +1,7 @@
 /** Who belongs to a group. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { roles } from '../../../contract/records.ts';
 import type { ChatMember } from '../../../contract/services/chat.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -23,11 +24,12 @@ export async function openMembers() {
   go({ title: 'Members', look: 'members', full: true, view: () => membersView(members, kind === 'class') });
 }
 
+const isStudentMember = ({ role }: ChatMember) => role === roles.student;
 const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : last].filter(Boolean).join(' ');
 
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
-  const mayCall = member.phone && (member.role !== 'S' || rights.seesContacts);
+  const mayCall = member.phone && (!isStudentMember(member) || rights.seesContacts);
   const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">
@@ -50,13 +52,6 @@ function memberList(title: string, members: readonly ChatMember[]) {
 const membersView = (members: readonly ChatMember[], hasStudents: boolean) => html`
   ${memberList(
     'Employee List',
-    members.filter(({ role }) => role !== 'S'),
+    members.filter(member => !isStudentMember(member)),
   )}
-  ${
-    hasStudents
-      ? memberList(
-          'Student List',
-          members.filter(({ role }) => role === 'S'),
-        )
-      : ''
-  }`;
+  ${hasStudents ? memberList('Student List', members.filter(isStudentMember)) : ''}`;

@@ -6,11 +6,11 @@ import { html, render } from 'lit-html';
 import { richText } from '../../kit/richtext.ts';
 import { endOfBeginning } from './beginning.ts';
 import { homeworkIn } from './kind.ts';
-import { list } from './scroll.ts';
+import { threadElement } from './scroll.ts';
 
 function showRest(rest: HTMLElement) {
   const beginning = rest.previousElementSibling!;
-  const thread = list()!;
+  const thread = threadElement()!;
   const { top, bottom } = beginning.getBoundingClientRect();
   const text = rest.textContent!;
   rest.textContent = '';

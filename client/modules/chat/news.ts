@@ -7,7 +7,7 @@ import { onView } from '../../kit/focus.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
-import { forget } from './outbox.ts';
+import { removeFromOutbox } from './outbox.ts';
 import { readsEnd, toEnd } from './scroll.ts';
 import { playIncoming } from './sounds.ts';
 import {
@@ -20,12 +20,12 @@ import {
   merge,
   rights,
   seeThread,
-  showLast,
+  showOnCard,
   state,
   thread,
 } from './state.ts';
 
-/** Answers whether the server told them. */
+/** Answers whether the server told the groups. */
 async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
@@ -41,7 +41,7 @@ async function loadGroups() {
   keepSeen(groups);
   Object.assign(state, { groups, loaded: true });
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
-  await source.accept(groups);
+  await source.keepGroups(groups);
   // A device that keeps nothing has nothing of what was erased before.
   if (!hasCache)
     source.erasures = { ...Object.fromEntries(groups.map(one => [one.id, one.erased ?? 0])), ...source.erasures };
@@ -50,42 +50,42 @@ async function loadGroups() {
   return true;
 }
 
-const interval = 10_000;
-/** With as many new messages there may be more. */
-const full = 100;
+const pollEveryMs = 10_000;
+/** Where a poll brings as many messages, there may be more. */
+const fullPoll = 100;
 
 /** A push message came that no turn has answered yet. */
-let told = false;
-/** Groups may have come or gone: asked for until they are known. */
-let outdated = true;
+let pushCame = false;
+/** Groups may have come or gone. They are asked for until the server has told them. */
+let groupsOutdated = true;
 const lookForNews = refresher(
   async () => {
-    if (outdated) {
-      outdated = false;
+    if (groupsOutdated) {
+      groupsOutdated = false;
       if (!(await loadGroups())) {
-        outdated = state.failed = true;
+        groupsOutdated = state.failed = true;
         return undefined;
       }
     }
-    const wasTold = told;
-    told = false;
+    const isAfterPush = pushCame;
+    pushCame = false;
     const count = await poll();
     if (count === undefined) {
-      told ||= wasTold;
+      pushCame ||= isAfterPush;
       return undefined;
     }
     // A push message without news: the person may be new to a group, or no longer in one.
-    if (wasTold && !count) outdated = true;
-    return outdated || count >= full;
+    if (isAfterPush && !count) groupsOutdated = true;
+    return groupsOutdated || count >= fullPoll;
   },
   { always: true },
 );
 export function renewGroups() {
-  outdated = true;
+  groupsOutdated = true;
   return lookForNews();
 }
 export function askForNews() {
-  told = true;
+  pushCame = true;
   return lookForNews();
 }
 /** Answers how many messages came, or nothing when the server could not be asked. */
@@ -94,53 +94,55 @@ async function poll() {
   if (!groups.length) return 0;
   const fetched = await source.fetched();
   const seen = groups.map(id => fetched[id] ?? 0);
-  const known = source.erasures;
-  const erased = groups.map(id => known[id] ?? 0).join();
+  const { erasures } = source;
+  const erased = groups.map(id => erasures[id] ?? 0).join();
   const reply = await quietly(chat.newMessages, { groups, seen, device: deviceId, erased });
   if (reply?.erasures.length) await forgetErased(reply.erasures);
-  if (reply?.messages.length) await receive(reply.messages);
+  if (reply?.messages.length) await showNew(reply.messages);
   return reply?.messages.length;
 }
 
 /** Somebody erased messages, perhaps while this device was off: they go here too, and the cards say what is left. */
 async function forgetErased(erasures: readonly Erasure[]) {
-  for (const { group: gid, first, last } of erasures) {
-    await source.erase(gid, first, last);
-    if (thread.group?.id === gid) thread.messages = thread.messages.filter(({ id }) => id < first || id > last);
-    const group = groupOf(gid);
-    if (group) group.unread = await source.unread(gid);
+  for (const { group: id, first, last } of erasures) {
+    await source.erase(id, first, last);
+    if (thread.group?.id === id)
+      thread.messages = thread.messages.filter(message => message.id < first || message.id > last);
+    const group = groupOf(id);
+    if (group) group.unread = await source.unread(id);
   }
   source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ group, id }) => [group, id])) };
-  outdated = true;
+  groupsOutdated = true;
 }
 
-async function receive(messages: readonly ChatMessage[]) {
+async function showNew(messages: readonly ChatMessage[]) {
   const fetched = await source.fetched();
   const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
-  const onView = thread.group?.id;
+  const openGroup = thread.group?.id;
   for (const message of fresh) {
-    showLast(message.group, message.text || ' ');
+    showOnCard(message.group, message.text || ' ');
     const group = groupOf(message.group);
-    if (group && message.group !== onView && !isMine(message)) group.unread++;
+    if (group && message.group !== openGroup && !isMine(message)) group.unread++;
   }
-  void forget(messages.filter(isMine));
-  const here = messages.filter(({ group }) => group === onView);
-  if (here.length) {
-    const follows = readsEnd();
-    if (here.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
-    thread.messages = merge(thread.messages, here);
+  void removeFromOutbox(messages.filter(isMine));
+  const inThread = messages.filter(({ group }) => group === openGroup);
+  if (inThread.length) {
+    // Asked before the new messages move the thread.
+    const followsEnd = readsEnd();
+    if (inThread.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
+    thread.messages = merge(thread.messages, inThread);
     seeThread();
-    if (follows) void toEnd();
+    if (followsEnd) void toEnd();
   }
   await source.keep(messages);
 }
 
 /** Tells the groups, and then what is new in them for as long as the page lives. */
 export async function watchNews() {
-  const known = await source.known();
+  const known = await source.knownGroups();
   if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });
   for (void lookForNews(); ; void lookForNews()) {
-    await wait(interval);
+    await wait(pollEveryMs);
     await onView();
   }
 }

@@ -4,32 +4,33 @@ import { sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 import type { Group } from './state.ts';
 
-const holds = 3000;
-const { columns: open } = openThread;
-const { columns: opened } = openedThreads;
+const openForMs = 3000;
+const noteEveryMs = 2000;
+const { columns: openColumns } = openThread;
+const { columns: openedColumns } = openedThreads;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-function note(group: string, isOpen: boolean) {
+function noteThread(group: string, isOpen: boolean) {
   const now = Date.now();
   void sql([
     {
-      sql: `UPDATE ${openThread.name} SET ${open.group}=?, ${open.time}=? WHERE id=1`,
-      values: [isOpen ? group : null, clockText(now + holds)],
+      sql: `UPDATE ${openThread.name} SET ${openColumns.group}=?, ${openColumns.time}=? WHERE id=1`,
+      values: [isOpen ? group : null, clockText(now + openForMs)],
     },
-    { sql: `DELETE FROM ${openedThreads.name} WHERE ${opened.group}=?`, values: [group] },
+    { sql: `DELETE FROM ${openedThreads.name} WHERE ${openedColumns.group}=?`, values: [group] },
     {
-      sql: `INSERT INTO ${openedThreads.name}(${opened.group}, ${opened.time}) VALUES(?, ?)`,
+      sql: `INSERT INTO ${openedThreads.name}(${openedColumns.group}, ${openedColumns.time}) VALUES(?, ?)`,
       values: [group, clockText(now)],
     },
   ]);
 }
-/** Written again and again while the thread is open: a page that ends without a word is known by its silence. */
+/** Noted again and again while the thread is open: after a page that ends without a word, the last note runs out. */
 export function noteOpen({ id }: Group) {
   clearInterval(timer);
-  note(String(id), true);
-  timer = setInterval(() => note(String(id), true), 2000);
+  noteThread(String(id), true);
+  timer = setInterval(() => noteThread(String(id), true), noteEveryMs);
 }
 export function noteLeft({ id }: Group) {
   clearInterval(timer);
-  note(String(id), false);
+  noteThread(String(id), false);
 }

@@ -20,23 +20,25 @@ import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, state, thread } from './state.ts';
 
 const { columns } = outgoing;
-/** A call takes as many messages, and as many characters unless one message has more. */
-const most = { messages: 50, characters: 100_000 };
-/** A server that stumbles over a message, or answers what can't be read, as often as this in a row, refuses it. */
-const enough = 5;
+/** One call takes no more than this, unless a single message is longer. */
+const mostInCall = { messages: 50, characters: 100_000 };
+/** A message counts as refused once the server has failed over it, or answered what can't be read, so often in a row. */
+const mostStumbles = 5;
 let stumbles = 0;
 
-/** The database answers later; a page that is closed meanwhile finds the message here. */
-const journal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
+/** Until the database has answered, messages lie here too: a page that is closed meanwhile would lose them. */
+const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
 function writeJournal(entries: readonly Outgoing[], owner = account.id) {
   try {
     if (entries.length) storage.write(`chtout${owner}`, entries);
     else storage.remove(`chtout${owner}`);
   } catch {
-    // No room here: the database alone keeps them.
+    // There is no room: the database alone keeps the messages.
   }
 }
-async function store(entries: readonly Outgoing[], owner = account.id) {
+/** How the database keeps whether the server has refused a message. */
+const states = { waiting: 'P', refused: 'R' };
+async function storeEntries(entries: readonly Outgoing[], owner = account.id) {
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${outgoing.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
@@ -50,30 +52,28 @@ async function store(entries: readonly Outgoing[], owner = account.id) {
         entry.toId,
         entry.toName,
         entry.time,
-        entry.refused ? 'R' : 'P',
+        entry.refused ? states.refused : states.waiting,
       ]),
     },
   ]);
-  if (!unstored) return strike(entries, owner);
-  // There they stay, as they are now.
-  const now = new Map(entries.map(entry => [entry.localId, entry]));
-  writeJournal(
-    journal(owner).map(entry => now.get(entry.localId) ?? entry),
-    owner,
-  );
+  if (!unstored) return removeFromJournal(entries, owner);
+  // The database keeps nothing here: the journal does, with the entries as they are now.
+  const changed = new Map(entries.map(entry => [entry.localId, entry]));
+  const all = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
+  writeJournal(all, owner);
 }
-function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = account.id) {
+function removeFromJournal(entries: readonly Pick<Outgoing, 'localId'>[], owner = account.id) {
   const gone = new Set(entries.map(({ localId }) => localId));
-  const before = journal(owner);
+  const before = readJournal(owner);
   const left = before.filter(({ localId }) => !gone.has(localId));
   if (left.length < before.length) writeJournal(left, owner);
 }
 
 type Row = Omit<Outgoing, 'refused'> & { state: string };
 /** What earlier runs of the page left, of this account or of another. */
-async function leftBy(owner = account.id) {
-  const left = journal(owner);
-  if (left.length) await store(left, owner);
+async function readOutbox(owner = account.id) {
+  const left = readJournal(owner);
+  if (left.length) await storeEntries(left, owner);
   const query = `SELECT ${outgoing.all} FROM ${outgoing.name} WHERE ${columns.account}=? ORDER BY rowid`;
   return (await rows<Row>(query, owner)).map(
     ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
@@ -85,12 +85,12 @@ async function leftBy(owner = account.id) {
       toId,
       toName,
       time,
-      refused: state === 'R',
+      refused: state === states.refused,
     }),
   );
 }
 export async function loadOutbox() {
-  const before = await leftBy();
+  const before = await readOutbox();
   const known = new Set(before.map(({ localId }) => localId));
   state.outgoing = [...before, ...state.outgoing.filter(({ localId }) => !known.has(localId))];
   void flush();
@@ -101,33 +101,36 @@ export async function loadOutbox() {
 async function sendForOthers() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
-    for (const entry of await leftBy(owner)) {
+    for (const entry of await readOutbox(owner)) {
       let failures = 0;
-      while (!entry.refused && (await sendFor(owner, entry)) === false) await pause(failures++);
+      while (!entry.refused && (await sendForOther(owner, entry)) === false) await pause(failures++);
     }
   }
 }
-async function sendFor(owner: string, entry: Outgoing) {
+/** The next try can go well, as after a lost connection. */
+const mayPass = (error: unknown) =>
+  error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason);
+/** Answers false when it has to be tried again. */
+async function sendForOther(owner: string, entry: Outgoing) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
     // What the server can't take from here is left to that account's own page.
-    if (!(error instanceof Refused))
-      return !(error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason));
-    await store([{ ...entry, refused: true }], owner);
+    if (!(error instanceof Refused)) return !mayPass(error);
+    await storeEntries([{ ...entry, refused: true }], owner);
     return true;
   }
-  strike([entry], owner);
-  await sql([erase([entry.localId])]);
+  removeFromJournal([entry], owner);
+  await sql([removeStatement([entry.localId])]);
   return true;
 }
 
 export type Draft = Pick<Outgoing, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;
 export function send(draft: Draft) {
   const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: serverNow(), refused: false };
-  writeJournal([...journal(), entry]);
+  writeJournal([...readJournal(), entry]);
   state.outgoing = [...state.outgoing, entry];
-  void store([entry]);
+  void storeEntries([entry]);
   void flush();
 }
 
@@ -135,13 +138,13 @@ export function send(draft: Draft) {
 export function sendAgain(entry: Outgoing) {
   const again = { ...entry, time: serverNow(), refused: false };
   state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
-  void store([again]);
+  void storeEntries([again]);
   void flush();
 }
 
 let sending = false;
 /** After a refusal the messages go one by one: one that the server does not want must not keep the others. */
-let single = false;
+let oneByOne = false;
 
 /** Sends what waits, oldest first and one group at a time, until nothing does. */
 async function flush() {
@@ -152,7 +155,7 @@ async function flush() {
     if (await sendBatch(batch)) failures = 0;
     else await pause(failures++);
   }
-  single = false;
+  oneByOne = false;
   sending = false;
 }
 async function pause(failures: number) {
@@ -166,14 +169,20 @@ function nextBatch() {
   let characters = first.text.length;
   for (const entry of others) {
     characters += entry.text.length;
-    if (single || entry.group !== first.group || batch.length === most.messages || characters > most.characters) break;
+    if (
+      oneByOne ||
+      entry.group !== first.group ||
+      batch.length === mostInCall.messages ||
+      characters > mostInCall.characters
+    )
+      break;
     batch.push(entry);
   }
   return batch;
 }
 
 function deliver(batch: readonly Outgoing[], options: CallOptions) {
-  const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
+  const list = <T>(read: (entry: Outgoing) => T) => batch.map(read);
   return chat.sendMessages(
     {
       senders: list(() => account.member),
@@ -196,21 +205,21 @@ async function sendBatch(batch: readonly Outgoing[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
     stumbles = 0;
-    await sent(batch, ids);
+    await showSent(batch, ids);
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
     // Without a connection nobody has answered, however often it was tried.
     stumbles = reason === 'server' || reason === 'broken' ? stumbles + 1 : 0;
-    if (!(error instanceof Refused) && stumbles < enough) return false;
+    if (!(error instanceof Refused) && stumbles < mostStumbles) return false;
     stumbles = 0;
-    if (batch.length > 1) single = true;
-    else await refuse(batch[0]!, error instanceof Refused ? refusalInWords(error) : inWords(error as CallError));
+    if (batch.length > 1) oneByOne = true;
+    else await showRefused(batch[0]!, error instanceof Refused ? refusalInWords(error) : inWords(error as CallError));
     return true;
   }
 }
 
-async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
+async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
   const stored = batch.map(
     (entry, at): ChatMessage => ({
       group: entry.group,
@@ -230,31 +239,31 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
     }),
   );
   // The server's own copy may have come first: it knows more.
-  const here = stored.filter(({ group }) => group === thread.group?.id);
-  if (here.length) {
-    thread.messages = merge(here, thread.messages);
+  const inThread = stored.filter(({ group }) => group === thread.group?.id);
+  if (inThread.length) {
+    thread.messages = merge(inThread, thread.messages);
     playSent();
   }
-  await Promise.all([source.keep(stored), forget(batch)]);
+  await Promise.all([source.keep(stored), removeFromOutbox(batch)]);
 }
 
-/** The server has these, told by its reply or by a poll; or the person wants one no more. */
-export async function forget(messages: readonly { localId: string | null }[]) {
+/** The server has these messages, as its reply or a poll says, or the person doesn't want one any more. */
+export async function removeFromOutbox(messages: readonly { localId: string | null }[]) {
   const ids = new Set(messages.map(({ localId }) => localId));
   const gone = state.outgoing.filter(({ localId }) => ids.has(localId));
   if (!gone.length) return;
   state.outgoing = state.outgoing.filter(entry => !gone.includes(entry));
-  strike(gone);
-  await sql([erase(gone.map(({ localId }) => localId))]);
+  removeFromJournal(gone);
+  await sql([removeStatement(gone.map(({ localId }) => localId))]);
 }
-const erase = (ids: readonly string[]) => ({
+const removeStatement = (ids: readonly string[]) => ({
   sql: `DELETE FROM ${outgoing.name} WHERE ${columns.localId}=?`,
   each: ids.map(id => [id]),
 });
 
-async function refuse(entry: Outgoing, why: string) {
+async function showRefused(entry: Outgoing, why: string) {
   const refused = { ...entry, refused: true };
   state.outgoing = state.outgoing.map(other => (other === entry ? refused : other));
   say(why);
-  await store([refused]);
+  await storeEntries([refused]);
 }

@@ -12,7 +12,7 @@ import { optionsOf } from '../../kit/select.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
-import { chat, type Group, showLast, thread } from './state.ts';
+import { chat, type Group, showOnCard, thread } from './state.ts';
 import { moduleTexts, noSubjects } from './texts.ts';
 
 export interface Addressee {
@@ -40,7 +40,7 @@ function composerOf(group: Group, to: string) {
 async function post(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
   const entry = { group: group.id, groupName: group.name, text, files: composer.list() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
-  showLast(group.id, text);
+  showOnCard(group.id, text);
   composer.reset();
   if (await closeScreen(screen)) toEnd();
 }

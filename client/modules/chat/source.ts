@@ -5,25 +5,25 @@ import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
 import { chat, type Group, isMine, merge, readSeen } from './state.ts';
 
-export interface Part {
+export interface ThreadPage {
   messages: readonly ChatMessage[];
   /** Older ones may be there. */
-  more: boolean;
+  hasOlder: boolean;
 }
 export interface Source {
   /** The moment that a message's time stands for on this device. */
   timeOf(text: string): Date;
   /** The same the other way round, for messages that were written here. */
   textOf(time: number): string;
-  /** What a card says about a group without messages. */
-  empty: string;
+  /** What the card of a group without messages says. */
+  emptyText: string;
   /** Groups that are known before the server answers. */
-  known(): Promise<Group[]>;
-  /** The server told the groups. */
-  accept(groups: readonly Group[]): Promise<void>;
+  knownGroups(): Promise<Group[]>;
+  /** Keeps the groups as the server has told them. */
+  keepGroups(groups: readonly Group[]): Promise<void>;
   /** The newest messages of a thread, or nothing when they can't be had: the person has been told. */
-  open(group: Group): Promise<Part | undefined>;
-  older(group: Group, oldest: ChatMessage): Promise<Part | undefined>;
+  open(group: Group): Promise<ThreadPage | undefined>;
+  older(group: Group, oldest: ChatMessage): Promise<ThreadPage | undefined>;
   /** The newest message of each group that this device has fetched. */
   fetched(): Promise<Record<string, number>>;
   /**
@@ -40,58 +40,61 @@ export interface Source {
 }
 
 /** A thread that opens with fewer messages is whole, unless they are very long. */
-const firstPart = 30;
+const fullPage = 30;
 const isFull = (messages: readonly ChatMessage[]) =>
-  messages.length >= firstPart || messages.reduce((sum, { text }) => sum + text.length, 0) >= openingSize / 2;
+  messages.length >= fullPage || messages.reduce((sum, { text }) => sum + text.length, 0) >= openingSize / 2;
 
-/** Messages of this run of the page: they open a thread again without a connection. */
-const remembered = new Map<number, readonly ChatMessage[]>();
-const newest = readSeen();
-const raise = (group: number, msgId = 0) => {
-  newest[group] = Math.max(newest[group] ?? 0, msgId);
+/** What this run of the page has had of each thread, which opens again from it without a connection. */
+const threadsInMemory = new Map<number, readonly ChatMessage[]>();
+/** The newest message of each group that came from the server. What was seen before this page began has come, too. */
+const newestFetched = readSeen();
+const noteFetched = (group: number, message: number) => {
+  newestFetched[group] = Math.max(newestFetched[group] ?? 0, message);
 };
 
 export const fromServer: Source = {
   timeOf: serverTime,
   textOf: serverText,
-  empty: '',
-  known: async () => [],
-  accept: async () => {},
+  emptyText: '',
+  knownGroups: async () => [],
+  keepGroups: async () => {},
 
   async open({ id, key }) {
-    const known = remembered.get(id)?.at(-1)?.id ?? 0;
+    const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
     const reply = await ask(chat.newestMessages({ group: key }), { cover: true });
-    const before = remembered.get(id);
-    if (!reply) return before && !connection.online ? { messages: before, more: false } : undefined;
+    const before = threadsInMemory.get(id);
+    if (!reply) return before && !connection.online ? { messages: before, hasOlder: false } : undefined;
     const fresh = reply.messages.toReversed();
     // What a poll brought while the server was answering is newer than its reply; what was here before and is missing
     // there was deleted.
-    const last = fresh.at(-1)?.id ?? 0;
-    const messages = merge(fresh, before?.filter(({ id }) => id > Math.max(last, known)) ?? []);
-    remembered.set(id, messages);
-    raise(id, last);
-    return { messages, more: isFull(fresh) };
+    const newest = fresh.at(-1)?.id ?? 0;
+    const polled = before?.filter(({ id }) => id > Math.max(newest, newestBefore)) ?? [];
+    const messages = merge(fresh, polled);
+    threadsInMemory.set(id, messages);
+    noteFetched(id, newest);
+    return { messages, hasOlder: isFull(fresh) };
   },
   async older({ key }, { key: oldest }) {
     const reply = await ask(chat.olderMessages({ group: key, oldest }));
-    return reply && { messages: reply.messages, more: reply.messages.length >= moreMessages };
+    return reply && { messages: reply.messages, hasOlder: reply.messages.length >= moreMessages };
   },
-  fetched: async () => newest,
+  fetched: async () => newestFetched,
   async keep(messages) {
     for (const message of messages) {
-      const before = remembered.get(message.group) ?? [];
+      const before = threadsInMemory.get(message.group) ?? [];
       const fromHere = !message.groupKey;
-      remembered.set(message.group, fromHere ? merge([message], before) : merge(before, [message]));
+      threadsInMemory.set(message.group, fromHere ? merge([message], before) : merge(before, [message]));
       // Others' messages before one that was written here may still be to come.
-      if (!fromHere) raise(message.group, message.id);
+      if (!fromHere) noteFetched(message.group, message.id);
     }
   },
   async erase(group, first, last) {
-    const left = remembered.get(group)?.filter(({ id }) => id < first || id > last);
-    if (left) remembered.set(group, left);
+    const left = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
+    if (left) threadsInMemory.set(group, left);
   },
   unread: async group =>
-    (remembered.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message)).length,
+    (threadsInMemory.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message))
+      .length,
   // Nothing outlives the page: what was erased before it began was never here.
   erasures: {},
 };

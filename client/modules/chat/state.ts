@@ -17,15 +17,15 @@ export interface Group
   /** Text of the last message; empty when there is none. */
   text: string;
   unread: number;
-  /** Its messages are still on their way to the device's cache. */
+  /** The group's messages are still on their way to the device's cache. */
   syncing?: boolean;
 }
 
 export const state = store({
   groups: [] as Group[],
-  /** False until the server or the cache has told the groups. */
+  /** The server or the cache has told the groups. */
   loaded: false,
-  /** The server did not tell them; false again when somebody wants to try at once. */
+  /** The server did not tell the groups; false again when somebody wants to try at once. */
   failed: false,
   outgoing: [] as readonly Outgoing[],
 });
@@ -43,16 +43,16 @@ export const thread = store({
   group: undefined as Group | undefined,
   messages: [] as readonly ChatMessage[],
   /** Older ones may be there. */
-  more: false,
-  loading: false,
+  hasOlder: false,
+  loadsOlder: false,
   /** Messages that are chosen for deletion, by server id; undefined while nobody is choosing. */
   chosen: undefined as ReadonlySet<number> | undefined,
 });
 
-/** Both lists as one in the order of the server; of two copies the second holds. */
-export function merge(list: readonly ChatMessage[], more: readonly ChatMessage[]): ChatMessage[] {
+/** Both lists as one in the order of the server; of a message that is in both, the second list's copy stays. */
+export function merge(list: readonly ChatMessage[], newer: readonly ChatMessage[]): ChatMessage[] {
   const all = new Map(list.map(message => [message.id, message]));
-  for (const message of more) all.set(message.id, message);
+  for (const message of newer) all.set(message.id, message);
   return [...all.values()].sort((a, b) => a.id - b.id);
 }
 
@@ -79,7 +79,7 @@ export function seeThread() {
 }
 
 /** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */
-export function showLast(id: number, text: string) {
+export function showOnCard(id: number, text: string) {
   const group = groupOf(id);
   if (!group) return;
   group.text = text;

@@ -17,69 +17,72 @@ import { erasesAll, source } from './kind.ts';
 import { showCopied } from './message-text.ts';
 import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
-import { forget, send, sendAgain } from './outbox.ts';
+import { removeFromOutbox, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
-import { isNearTop, list, toEnd } from './scroll.ts';
-import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
+import { isNearTop, threadElement, toEnd } from './scroll.ts';
+import { chat, type Group, merge, seeThread, showOnCard, state, thread } from './state.ts';
 
-/** Where a window at a desk keeps which thread is open. */
-const place = 'thread';
+/** Under this a window at a desk keeps which thread is open. */
+const openThreadKey = 'thread';
 /** After a reload, and once the chat is on view: what is open counts as read. */
 export async function reopenThread() {
   const groups = async () => {
     await renewGroups();
     await onView();
-    return taps ? [] : state.groups;
+    return lastTap ? [] : state.groups;
   };
-  await rowOpener(groups, openThread)(sessionStorage.getItem(place) ?? '');
+  await rowOpener(groups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
-/** Of several that were tapped, the last one opens, whichever comes first. */
-let taps = 0;
+/** Of several groups that were tapped, the last one opens, whichever comes first. */
+let lastTap = 0;
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
-  const tap = ++taps;
-  const part = await source.open(group);
-  if (tap !== taps) return;
+  const tap = ++lastTap;
+  const page = await source.open(group);
+  if (tap !== lastTap) return;
   // The group may be gone: its card goes too.
-  if (!part) {
+  if (!page) {
     void askForNews();
     return;
   }
-  Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
-  showEnd();
+  Object.assign(thread, { ...page, group, loadsOlder: false, chosen: undefined });
+  showEndOnCard();
   seeThread();
   noteOpen(group);
-  if (WEB) sessionStorage.setItem(place, String(group.id));
+  if (WEB) sessionStorage.setItem(openThreadKey, String(group.id));
   go(threadScreen);
   await drawn();
   void showOlder();
 }
 
 /** The card says what the thread ends with, also after somebody deleted messages. */
-function showEnd() {
+function showEndOnCard() {
   const { group, messages } = thread;
-  const last = state.outgoing.findLast(entry => entry.group === group?.id)?.text ?? messages.at(-1)?.text;
-  if (group) group.text = last === undefined ? '' : last || ' ';
+  if (!group) return;
+  const last = state.outgoing.findLast(entry => entry.group === group.id) ?? messages.at(-1);
+  // Files alone are told by a blank: no text at all says that there are no messages.
+  group.text = last ? last.text || ' ' : '';
 }
 
 /** Asks for older messages while the person comes near the oldest one that is shown. */
 async function showOlder() {
-  const place = list();
-  const { group, messages, more, loading } = thread;
+  const element = threadElement();
+  const { group, messages, hasOlder, loadsOlder } = thread;
   const [oldest] = messages;
-  if (!place || !group || !oldest || !more || loading || !isNearTop(place)) return;
-  thread.loading = true;
-  const part = await source.older(group, oldest);
+  if (!group || !oldest || !hasOlder || loadsOlder) return;
+  if (!element || !isNearTop(element)) return;
+  thread.loadsOlder = true;
+  const page = await source.older(group, oldest);
   if (thread.group?.id !== group.id) return;
-  if (part) {
-    thread.messages = merge(part.messages, thread.messages);
-    thread.more = part.more;
+  if (page) {
+    thread.messages = merge(page.messages, thread.messages);
+    thread.hasOlder = page.hasOlder;
   }
   await drawn();
   // After a failure the next try waits for the person to scroll on.
-  thread.loading = false;
-  if (part) void showOlder();
+  thread.loadsOlder = false;
+  if (page) void showOlder();
 }
 
 const draftName = () => `thread ${thread.group?.id}`;
@@ -90,7 +93,7 @@ function sendText() {
   document.querySelector<HTMLElement>('.writing textarea')?.focus();
   if (!group || !text) return;
   send({ group: group.id, groupName: group.name, text, files: '', toId: null, toName: null });
-  showLast(group.id, text);
+  showOnCard(group.id, text);
   void toEnd();
 }
 
@@ -101,8 +104,8 @@ const actions: BubbleActions = {
     void toEnd();
   },
   async drop(entry) {
-    await forget([entry]);
-    showEnd();
+    await removeFromOutbox([entry]);
+    showEndOnCard();
   },
   choose({ id }) {
     const chosen = new Set(thread.chosen);
@@ -113,6 +116,7 @@ const actions: BubbleActions = {
 
 async function deleteChosen() {
   const { chosen, group } = thread;
+  // The first tap begins to choose.
   if (!chosen || !group) {
     thread.chosen = new Set();
     return;
@@ -127,14 +131,14 @@ async function deleteChosen() {
   thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
   thread.chosen = undefined;
   for (const id of chosen) await source.erase(group.id, id, id);
-  showEnd();
+  showEndOnCard();
 }
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?', true))) return;
   if (!(await ask(chat.clearGroup({ group: group.key })))) return;
-  Object.assign(thread, { messages: [], more: false });
-  showEnd();
+  Object.assign(thread, { messages: [], hasOlder: false });
+  showEndOnCard();
   await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
 }
 
@@ -181,19 +185,20 @@ export const threadScreen: Screen = {
   full: true,
   actions: headingActions,
   mayLeave() {
-    const choosing = thread.chosen !== undefined;
+    // While messages are chosen, going back ends only that.
+    const isChoosing = thread.chosen !== undefined;
     thread.chosen = undefined;
-    return !choosing;
+    return !isChoosing;
   },
   afterLeaving() {
     if (thread.group) noteLeft(thread.group);
-    if (WEB) sessionStorage.removeItem(place);
+    if (WEB) sessionStorage.removeItem(openThreadKey);
     Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder} @copy=${showCopied}>
       ${thread.group && messages(thread, thread.group)}
-      ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
+      ${thread.loadsOlder ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {
       event.preventDefault();

@@ -21,7 +21,7 @@ const crayons = {
   White: '#ffffff',
 };
 type Crayon = keyof typeof crayons;
-/** Their mark is dark. */
+/** On these a dark mark shows which one is taken. */
 const pale: readonly Crayon[] = ['Yellow', 'White'];
 const state = store({ crayon: 'Red' as Crayon });
 const canvas = () => document.querySelector('canvas')!;
@@ -103,7 +103,7 @@ openPage({
   frame: 'WsWorkbook',
   title: 'Colour the picture',
   back() {
-    // Somebody is at it still.
+    // A finger still colours: its stroke would be lost.
     if (fingers.size) void keep();
     tell('showSubject');
   },

@@ -4,26 +4,28 @@ import './worksheets.css';
 import { html } from 'lit-html';
 import { store, wait } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
-import { asked, collect, openPage, progress, tell } from './page.ts';
+import { asked, collect, openPage, tell, workKey } from './page.ts';
+import { readProgress } from './progress.ts';
 import { play } from './sounds.ts';
 
-const round = 5;
-/** The end of a round that comes sooner is taken for that of the round before. */
-const shortest = 4000;
-const most = Math.max(2, Math.min(10, Number(asked('level')) || 10));
+const starsInRound = 5;
+/** In milliseconds: the shell takes the end of a round that comes sooner for that of the round before. */
+const shortestRound = 4000;
+/** The highest sum that is asked for. */
+const highestSum = Math.max(2, Math.min(10, Number(asked('level')) || 10));
 const adds = asked('mode') === 'add';
 const upTo = (number: number) => 1 + Math.floor(Math.random() * number);
 
 function newTask(before = 0) {
   let sum = before;
-  while (sum === before) sum = adds ? 1 + upTo(most - 1) : upTo(most);
+  while (sum === before) sum = adds ? 1 + upTo(highestSum - 1) : upTo(highestSum);
   const first = adds ? upTo(sum - 1) : sum;
   // Four answers beside each other, the right one among them.
-  const from = Math.max(1, Math.min(most - 3, sum - upTo(4) + 1));
+  const from = Math.max(1, Math.min(highestSum - 3, sum - upTo(4) + 1));
   return { groups: adds ? [first, sum - first] : [first], sum, answers: [0, 1, 2, 3].map(by => from + by) };
 }
 const state = store({ task: newTask(), right: 0, wrong: [] as readonly number[], solved: false });
-const before = progress();
+const before = readProgress(workKey);
 
 async function answer(number: number) {
   if (state.solved || state.wrong.includes(number)) return;
@@ -34,14 +36,14 @@ async function answer(number: number) {
   }
   state.solved = true;
   state.right++;
-  const isRound = state.right === round;
+  const isRound = state.right === starsInRound;
   play(isRound ? 'misc/success' : 'misc/coin');
-  collect({ s: before.s + state.right, d: before.d + (isRound ? 1 : 0) });
+  collect({ stars: before.stars + state.right, rounds: before.rounds + (isRound ? 1 : 0) });
   await wait(600);
   if (isRound) {
-    await wait(shortest - performance.now());
+    await wait(shortestRound - performance.now());
     tell('updWorksheetCompletion', asked('wscode'));
-    tell('loadCompletion', `?stars=${before.s + state.right}`);
+    tell('loadCompletion', `?stars=${before.stars + state.right}`);
   } else Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });
 }
 
@@ -53,8 +55,8 @@ openPage({
     const { task, right, wrong, solved } = state;
     const { groups, sum, answers } = task;
     return html`
-      <p class="stars" role="status" aria-label="${right} of ${round} stars">${Array.from(
-        { length: round },
+      <p class="stars" role="status" aria-label="${right} of ${starsInRound} stars">${Array.from(
+        { length: starsInRound },
         (_, at) => html`<i class=${at < right ? 'won' : ''}>${icon('star')}</i>`,
       )}</p>
       <div class="apples" role="img" aria-label=${groups.join(' and ')}>${groups.map(

@@ -2,7 +2,7 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
-import { pictureOf, playerAddress, usualColour } from './entry.ts';
+import { coverColour, orientationOf, pictureOf, playerAddress } from './entry.ts';
 import { asked, openPage, tell } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf } from './subjects.ts';
 
@@ -24,7 +24,7 @@ function openMenu() {
   tell('showLevel');
 }
 
-/** Those that were done since the page was opened. */
+/** The codes of worksheets that were done since the page was opened. */
 const done = new Set<unknown>();
 function openSubject(subject: Subject) {
   openPage({
@@ -35,7 +35,7 @@ function openSubject(subject: Subject) {
     view: () =>
       html`<ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
         card(titleOf(entry), done.has(code) ? 'Done' : '', pictureOf(entry, ''), () =>
-          tell('loadWorkSheet', playerAddress(code, entry, 'NA', 'NA', 'NA'), entry.src.c ?? usualColour, entry.src.o),
+          tell('loadWorkSheet', playerAddress(code, entry, 'NA', 'NA', 'NA'), coverColour(entry), orientationOf(entry)),
         ),
       )}</ul>`,
   });

@@ -1,14 +1,14 @@
 /** What the module's pages have in common: how they start, what they were opened for, and what they keep. */
-import { storage } from '../../device/storage.ts';
 import { shell, tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
 import { startPage } from '../../kit/page.ts';
 import type { Screen } from '../../kit/screens.ts';
+import { keepProgress, type Progress } from './progress.ts';
 
 // Other pages take this name as a sign that a page has its own way back.
 Object.assign(window, { rightVc: true });
 
-/** The completion page gets a second "?": it begins nothing new there. */
+/** The address of the completion page has a second "?", which only parts two values. */
 const query = new URLSearchParams(location.search.slice(1).replaceAll('?', '&'));
 export const asked = (name: string) => query.get(name) ?? '';
 
@@ -37,19 +37,11 @@ export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
 /** The name under which a student's work at a homework is kept. */
 export const workKey = `${homework}-${member}`;
 
-/** Stars earned, and how often it was done. */
-interface Progress {
-  s: number;
-  d: number;
-}
-const store = 'wsHwDta';
-const all = () => storage.read<Record<string, Progress>>(store) ?? {};
-export const progress = (): Progress => all()[workKey] ?? { s: 0, d: 0 };
-/** The chat shows it at once. */
-export function collect(values: Progress) {
+/** Keeps what a student has earned. The chat shows it at once. */
+export function collect(progress: Progress) {
   if (!isOwnHomework) return;
   try {
-    storage.write(store, { ...all(), [workKey]: values });
+    keepProgress(workKey, progress);
   } catch {
     // The device is full. Whoever plays goes on.
     return say('Your stars could not be kept on this device');

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import './catalogue.ts';
 import './drawings.ts';
-import { type Entry, isColouring } from './entry.ts';
+import { type Entry, isColouring, kindName } from './entry.ts';
 
 const topics = {
   Mathematics: { count: 'Counting', add: 'Adding' },
@@ -15,7 +15,7 @@ export const topicOf = (subject: Subject, { cat }: Entry) => (topics[subject] as
 export const sheetsOf = (subject: Subject) =>
   Object.entries(window.wrkshtArr!).filter(([, entry]) => topicOf(subject, entry));
 export const titleOf = (entry: Entry) =>
-  isColouring(entry) ? `Colour the ${entry.cat}` : `${entry.src.h} to ${entry.level}`;
+  isColouring(entry) ? `Colour the ${entry.cat}` : `${kindName(entry)} to ${entry.level}`;
 
 export const card = (title: string, note: string, picture: string, open: () => unknown) => html`<li>
   <button @click=${open}><img src=${picture} alt=""><b>${title}</b><small>${note}</small></button></li>`;

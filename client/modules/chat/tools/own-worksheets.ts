@@ -1,7 +1,6 @@
 /** The worksheets that a student of a primary class has as homework this month, below the groups. */
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
-import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { ask, isInDoubt } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -10,15 +9,14 @@ import { say } from '../../../kit/messages.ts';
 import { showConfirm } from '../../../kit/screens.ts';
 import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
+import { readProgress, removeProgress } from '../../worksheets/progress.ts';
 import { createSheets, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
 
 const list = createSheets(day => dateText(day, 'dd Mmm'));
 
-/** Stars and rounds, as the player keeps them. */
-const store = 'wsHwDta';
-type Kept = Partial<Record<string, { s: number; d: number }>>;
-const keyOf = ({ id }: Sheet) => `${id}-${account.member}`;
-const progressOf = (sheet: Sheet) => storage.read<Kept>(store)?.[keyOf(sheet)] ?? { s: 0, d: 0 };
+/** Under this the player keeps what the student did. */
+const workKeyOf = ({ id }: Sheet) => `${id}-${account.member}`;
+const progressOf = (sheet: Sheet) => readProgress(workKeyOf(sheet));
 
 const colours = (sheet: Sheet) => {
   const entry = entryOf(sheet);
@@ -26,13 +24,13 @@ const colours = (sheet: Sheet) => {
 };
 /** The colouring, or nothing when the sheet is as good as white. */
 async function colouringOf(sheet: Sheet) {
-  const data = (await readColouring(keyOf(sheet)).catch(() => '')) ?? '';
+  const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
 }
 const isListed = ({ id }: Sheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Sheet) {
-  const { s: stars, d: rounds } = progressOf(sheet);
+  const { stars, rounds } = progressOf(sheet);
   const missing = sheet.stars - stars;
   if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', false, `Submit: ${sheet.topic}`))) return;
@@ -46,9 +44,8 @@ async function submit(sheet: Sheet) {
     // When the list says that it has arrived, the server answers as it did, and what the device has of it can go.
     if (!isLost || isListed(sheet) || !(await send())) return;
   }
-  const { [keyOf(sheet)]: _, ...others } = storage.read<Kept>(store) ?? {};
-  storage.write(store, others);
-  if (colouring) await removeColouring(keyOf(sheet));
+  removeProgress(workKeyOf(sheet));
+  if (colouring) await removeColouring(workKeyOf(sheet));
   list.sheets.remove(sheet);
   if (list.sheets.rows.length) return;
   list.state.days = list.state.days.filter(day => day !== list.state.day);
@@ -57,14 +54,14 @@ async function submit(sheet: Sheet) {
 }
 
 const details = (sheet: Sheet) => {
-  // It needs a newer version of the module.
+  // The worksheet came with a newer version of the module, which has its player.
   if (!entryOf(sheet)) return '';
-  const { s, d } = progressOf(sheet);
+  const { stars, rounds } = progressOf(sheet);
   return html`${
     colours(sheet)
       ? ''
-      : html`<p><span aria-label="Done ${d} times">${icon('check')}${d}</span>
-          <span aria-label="${s} of ${sheet.stars} stars">${icon('star')}${s}/${sheet.stars}</span></p>`
+      : html`<p><span aria-label="Done ${rounds} times">${icon('check')}${rounds}</span>
+          <span aria-label="${stars} of ${sheet.stars} stars">${icon('star')}${stars}/${sheet.stars}</span></p>`
   }<button class="quiet" @click=${() => submit(sheet)}>Submit</button>`;
 };
 
@@ -74,7 +71,7 @@ export async function loadOwnWorksheets() {
   if (!reply) return;
   const days = reply.days.map(({ day }) => day);
   Object.assign(list.state, { place: reply.place, days });
-  // Whoever is at it stays there.
+  // Whoever looks at a day stays there.
   if (days.includes(list.state.day)) await list.update();
   else if (days[0]) await list.open(days[0]);
 }

@@ -11,7 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { pictureOf, playerAddress, usualColour } from '../../worksheets/entry.ts';
+import { coverColour, kindName, orientationOf, pictureOf, playerAddress } from '../../worksheets/entry.ts';
 
 export const server = serviceOf(worksheetService);
 export type Sheet = Worksheet;
@@ -24,12 +24,12 @@ const script = (name: string) =>
     element.onload = element.onerror = () => done();
     document.head.append(element);
   });
-let known: Promise<unknown> | undefined;
-export const loadCatalogue = () => (known ??= Promise.all([script('wsdb'), script('drawing')]));
+let catalogue: Promise<unknown> | undefined;
+export const loadCatalogue = () => (catalogue ??= Promise.all([script('wsdb'), script('drawing')]));
 /** Worksheets that came with a newer version of the module are looked up in that one. */
 async function withEntries(sheets: readonly Sheet[] | undefined) {
   if (!sheets || sheets.every(entryOf)) return sheets;
-  known = undefined;
+  catalogue = undefined;
   await loadCatalogue();
   return sheets;
 }
@@ -43,7 +43,7 @@ export function play(sheet: Sheet) {
   const entry = entryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
   const address = playerAddress(sheet.code, entry, sheet.id, account.member, account.role);
-  tell('loadWorkSheet', address, entry.src.c ?? usualColour, entry.src.o, true);
+  tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), true);
 }
 
 /** The days of a month that have worksheets, and the cards of one of them. */
@@ -64,6 +64,10 @@ export function createSheets(label: (day: string) => string) {
       withEntries((await ask(server.worksheets({ day, group: place }), { quiet: true }))?.worksheets),
     );
   }
+  const nameOf = (sheet: Sheet) => {
+    const entry = entryOf(sheet);
+    return entry ? kindName(entry) : 'Worksheet';
+  };
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
   /** Neighbours under one heading share it. */
@@ -94,7 +98,7 @@ export function createSheets(label: (day: string) => string) {
                     ({ id }) => id,
                     sheet => html`<li class="card">
                       <button class="picture" @click=${() => play(sheet)}>
-                        ${pictureFor(sheet)}<b>${entryOf(sheet)?.src.h ?? 'Worksheet'}</b></button>
+                        ${pictureFor(sheet)}<b>${nameOf(sheet)}</b></button>
                       ${details(sheet)}</li>`,
                   )}</ul>`,
               )
