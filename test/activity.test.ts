@@ -245,7 +245,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
   await omar.moveTo(Date.now() + 86_400_000);
-  await omar.takeUp('/notification/');
+  await omar.lookAgainAt('/notification/');
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });
 

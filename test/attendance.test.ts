@@ -80,7 +80,7 @@ test('a sheet that stayed open overnight says nothing of the new day', async ({ 
   // Who takes up the phone before that finds the new sheet at once.
   await nina.click();
   await sleep(ravi, 2);
-  await ravi.takeUp('/chat/');
+  await ravi.lookAgainAt('/chat/');
   await expect(nina).toBeChecked();
 });
 
@@ -154,7 +154,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
   // Her phone still shows that screen when she comes the next day.
   await isha.page.clock.install();
   await sleep(isha, 1);
-  await isha.takeUp('/chat/');
+  await isha.lookAgainAt('/chat/');
   await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
 

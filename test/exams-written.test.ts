@@ -250,7 +250,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Save');
   await add();
   await click('Delete 7, Science');
-  await ravi.saveUnheard(callsOf(examService, 'deletePart'), () => click('Yes'));
+  await ravi.saveAndLoseReply(callsOf(examService, 'deletePart'), () => click('Yes'));
   await expect(teacher.getByText('Nobody sits this exam yet')).toBeVisible();
   await add();
 
@@ -258,7 +258,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   const box = teacher.getByRole('checkbox', { name: 'Nina Paul' });
   await box.click();
   await click('Save');
-  await ravi.saveUnheard(callsOf(examService, 'changePart'), () => click('Yes'));
+  await ravi.saveAndLoseReply(callsOf(examService, 'changePart'), () => click('Yes'));
   await box.click();
   await click('Back');
   await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
@@ -285,7 +285,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Back');
   await click('Options, Q2');
   await click('Delete');
-  await ravi.saveUnheard(callsOf(examService, 'deleteQuestion'), () => click('Yes'));
+  await ravi.saveAndLoseReply(callsOf(examService, 'deleteQuestion'), () => click('Yes'));
   await expect(teacher.getByText('Name a lake.')).toBeHidden();
 
   const office = await pageOf(asha);
@@ -302,7 +302,7 @@ test('an exam is published and told of as its office wished last, whichever answ
     await office.learning.getByLabel('Message').fill('Bring a map.');
   };
   await announce();
-  await asha.saveUnheard(callsOf(examService, 'announceExam'), () => office.click('Save'));
+  await asha.saveAndLoseReply(callsOf(examService, 'announceExam'), () => office.click('Save'));
   expect(await given()).toBe(true);
   await office.click('Back');
   await office.learning.getByRole('tab', { name: 'Published' }).click();

@@ -463,7 +463,7 @@ test('in the morning a list of exams that stayed open has none of the day before
   const over = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
   await expect(over).toBeVisible();
   await nina.moveTo(Date.now() + 86_400_000);
-  await nina.takeUp('/lms/');
+  await nina.lookAgainAt('/lms/');
   await expect(over).toHaveCount(0);
   await expect(exams.getByRole('button', { name: start })).toBeVisible();
 });

@@ -35,7 +35,7 @@ export async function startServer(
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   const database = newDatabase();
   let port = '0';
-  let process_: ChildProcess;
+  let serverProcess: ChildProcess;
   const server = {
     url: '',
     data,
@@ -46,27 +46,27 @@ export async function startServer(
       ...environment,
     },
     get pid() {
-      return process_.pid!;
+      return serverProcess.pid!;
     },
     start: () =>
       new Promise<void>((done, fail) => {
-        process_ = spawn(process.execPath, ['--enable-source-maps', 'dist/server/main.js'], {
+        serverProcess = spawn(process.execPath, ['--enable-source-maps', 'dist/server/main.js'], {
           env: { ...process.env, PORT: port, ...server.environment },
           stdio: ['ignore', 'pipe', 'inherit'],
         });
-        process_.stdout!.on('data', chunk => {
+        serverProcess.stdout!.on('data', chunk => {
           const found = /ready at (http:\/\/localhost:(\d+))/.exec(String(chunk));
           if (!found) return;
           [, server.url, port] = found as unknown as [string, string, string];
           done();
         });
-        process_.once('exit', code => fail(new Error(`The server ended with ${code}`)));
+        serverProcess.once('exit', code => fail(new Error(`The server ended with ${code}`)));
       }),
     stop: () =>
       new Promise<void>(done => {
-        if (process_.exitCode !== null || process_.signalCode) return done();
-        process_.once('exit', () => done());
-        process_.kill('SIGKILL');
+        if (serverProcess.exitCode !== null || serverProcess.signalCode) return done();
+        serverProcess.once('exit', () => done());
+        serverProcess.kill('SIGKILL');
       }),
     async otp(to: string) {
       const messages = await (await fetch(`${server.url}/outbox.json`)).json();
@@ -113,7 +113,7 @@ export const people = {
   lena: { number: '9000000010', account: 'Lena Voss' },
   /** She works at Greenfield School, and may post and chat, but not see the office. */
   isha: { number: '9000000011', account: 'Isha Nair' },
-  /** Drives the school's buses. */
+  /** Looks after the school's buses. */
   mohan: { number: '9000000014', account: 'Mohan Lal' },
   /** Administrator of a school that has nothing yet. */
   ella: { number: '9000000020', account: 'Ella Brook' },
@@ -209,7 +209,7 @@ export class Person {
     await this.page.clock.setSystemTime(time);
   }
   /** Looks at the page of a module again, which was open all the time. */
-  takeUp(part: string) {
+  lookAgainAt(part: string) {
     return this.frame(part).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   }
 
@@ -222,7 +222,7 @@ export class Person {
     return this.page.route(calls, lose, { times: 1 });
   }
   /** Taps something that saves by such a call, and its reply is lost. */
-  async saveUnheard(calls: RegExp, tap: () => Promise<unknown>) {
+  async saveAndLoseReply(calls: RegExp, tap: () => Promise<unknown>) {
     await this.loseReply(calls);
     const lost = this.page.waitForEvent('requestfailed', request => calls.test(request.url()));
     await tap();

@@ -47,7 +47,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   const said = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
   await open();
   await rate('3');
-  await ravi.saveUnheard(callsOf(ratingService, 'addRatings'), save);
+  await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The first try is nobody else's.
   await rate('4');
   await save();
@@ -62,7 +62,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await clear();
   // What was rated, cleared and rated again is rated.
   await rate('3');
-  await ravi.saveUnheard(callsOf(ratingService, 'addRatings'), save);
+  await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   await press('Back');
   await press('Yes');
   await open();
@@ -82,7 +82,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();
   const shown = home.getByRole('button', { name: 'Act, First meeting' });
-  await asha.saveUnheard(callsOf(meetingService, 'switchCycle'), () => shown.click());
+  await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => shown.click());
   await expect(shown).toHaveAttribute('aria-pressed', 'false');
   const { id, name, record } = await first();
   await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: 'B' });

@@ -213,7 +213,7 @@ test("a teacher writes a chapter's test, and the time of a student counts up ove
   await expect(later.learning.getByRole('radio', { name: 'Neither' })).toBeChecked();
   await expect(later.learning.getByRole('timer')).toHaveText(/^26 hr \d+ min \d+ sec$/);
   await later.tap('Submit');
-  await lena.saveUnheard(callsOf(testService, 'saveChoices'), () => later.tap('Yes'));
+  await lena.saveAndLoseReply(callsOf(testService, 'saveChoices'), () => later.tap('Yes'));
   await expect(later.learning.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
   await expect(later.learning.getByText('Your Answer')).toBeVisible();
 });

@@ -83,7 +83,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
     // Who goes back without an answer sees that it was saved.
-    await ravi.saveUnheard(callsOf(testService, 'schedule'), () => click('Save'));
+    await ravi.saveAndLoseReply(callsOf(testService, 'schedule'), () => click('Save'));
     await click('Back');
     await expect(
       learning.getByRole('list', { name: 'Active Assessments' }).getByText(title, { exact: true }),
@@ -102,7 +102,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click('Back');
   await click('Options, Rain');
   await click('Delete');
-  await ravi.saveUnheard(callsOf(testService, 'unschedule'), () => click('Yes'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'unschedule'), () => click('Yes'));
   await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
 
   await click(/Motion, quick quiz/);
@@ -186,12 +186,12 @@ test("what was written in a chapter's test is there once, whichever answers get 
   });
   const rows = desk.getByRole('radiogroup');
   const option = (name: string) => rows.first().getByRole('radio', { name });
-  await ravi.saveUnheard(callsOf(testService, 'addRows'), () => tap('Add New'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'addRows'), () => tap('Add New'));
   await expect(rows).toHaveCount(3);
   await tap('Add New');
   await expect(rows).toHaveCount(4);
   await option('1').click();
-  await ravi.saveUnheard(callsOf(testService, 'saveKey'), () => tap('Save'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'saveKey'), () => tap('Save'));
   await expect(desk.getByText('3 of 4 without an answer')).toBeVisible();
   await option('2').click();
   // Leaving saves it.
@@ -219,7 +219,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await question.fill('What fals?');
   // Nor does the phone get to know what is stored by then.
   await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
-  await ravi.saveUnheard(callsOf(testService, 'changeQuestion'), () => tap('Save'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'changeQuestion'), () => tap('Save'));
   await question.fill('What falls?');
   await tap('Save');
   await expect(desk.getByText('Saved', { exact: true })).toBeVisible();
@@ -228,7 +228,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await openFirst();
   await expect(question).toHaveValue('What falls?');
   await tap('Delete');
-  await ravi.saveUnheard(callsOf(testService, 'deleteQuestion'), () => tap('Yes'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'deleteQuestion'), () => tap('Yes'));
   await expect(desk.getByText('2 of 2')).toBeVisible();
   await expect(question).toHaveValue('');
   await tap('Back');

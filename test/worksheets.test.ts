@@ -17,7 +17,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   const handOut = choice.getByRole('button', { name: 'Hand out to 5 A' });
   // The answer to the first one is lost; the next one is no correction of it.
   await choice.getByRole('button', { name: 'Adding to 10' }).click();
-  await asha.saveUnheard(callsOf(worksheetService, 'giveWorksheet'), () => handOut.click());
+  await asha.saveAndLoseReply(callsOf(worksheetService, 'giveWorksheet'), () => handOut.click());
   await expect(office.getByRole('button', { name: 'Adding' })).toHaveCount(1);
   await choice.getByRole('button', { name: 'Back' }).click();
   await choice.getByRole('button', { name: 'Colour the flower' }).click();
@@ -76,7 +76,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     ['Adding', 0],
   ] as const) {
     await submit(kind).first().click();
-    await tara.saveUnheard(callsOf(worksheetService, 'submitWorksheet'), () =>
+    await tara.saveAndLoseReply(callsOf(worksheetService, 'submitWorksheet'), () =>
       chat.getByRole('button', { name: 'Yes' }).click(),
     );
     await expect(submit(kind)).toHaveCount(left);

@@ -9,7 +9,7 @@
  * over a list     tabs, period (a day or month), search, filter, no-rows (what to do about an empty one)
  * texts           messages, amounts, dates, dateblock, richtext
  * floating.ts     tips, short messages and overlays with effects, which no screen has
- * around it all   screens, ask (a call and what is said of it), draw (state), composer and attachments (files)
+ * around it all   screens, layers (questions, menus and overlays), ask (a call and what is said of it), draw (state), composer and attachments (files)
  */
 import '../../client/kit/page.css';
 import { html } from 'lit-html';
