@@ -86,7 +86,9 @@ export const push = {
 };
 
 /** A stream can die unnoticed while the phone has no line, and what came through it then could not be looked for. */
-window.addEventListener('online', () => stream && open());
+window.addEventListener('online', () => {
+  if (stream) open();
+});
 
 /** A stream can also die while the phone sleeps. */
 const napMs = 60_000;

@@ -95,8 +95,12 @@ function hold<T>(name: string, make: () => Promise<T | undefined>) {
   if (known) return known;
   const made = make();
   held.set(name, made);
-  const forget = () => held.delete(name);
-  made.then(found => found ?? forget(), forget);
+  const forget = () => {
+    held.delete(name);
+  };
+  made.then(found => {
+    if (found === undefined) forget();
+  }, forget);
   return made;
 }
 const [shellFolder, shellName] = shellPage.split('/') as [string, string];

@@ -184,14 +184,18 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
     await options.failed?.();
     return undefined;
   } finally {
-    if (cover && !--busy.calls) cameOnView();
+    if (cover) {
+      busy.calls--;
+      if (!busy.calls) cameOnView();
+    }
     if (isSave) progress.openCalls--;
   }
 }
 
 /** With these codes the server can give its reason. */
-const ownWords: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
-export const refusalInWords = ({ code, message: own }: Refused) => (ownWords.includes(code) && own) || message(code);
+const codesWithReason: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
+export const refusalInWords = ({ code, message: reason }: Refused) =>
+  reason && codesWithReason.includes(code) ? reason : message(code);
 /** Without a connection the shell's bar has said so; who cancelled or tapped twice needs no answer. */
 const isKnown = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, codes }: AskOptions) {

@@ -48,7 +48,9 @@ export function createReading<Value>() {
     const isOld = changesThen !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // The screen may start the same reading in this turn: one is enough.
-    queueMicrotask(() => changesThen === changesSoFar() || inBackground(refresh));
+    queueMicrotask(() => {
+      if (changesThen !== changesSoFar()) inBackground(refresh);
+    });
   }
   return {
     get value() {

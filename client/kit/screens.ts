@@ -109,11 +109,14 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
 }
 
 /** For `mayLeave`: asks before what was written on the screen is given up. */
-export const leaveUnsaved = async (
+export async function leaveUnsaved(
   isChanged: () => boolean,
   question = 'Leave without saving ?',
   about = `Not saved: ${screenOnTop().loses ?? nameOf(screenOnTop())}`,
-) => leavesSaving() || !isChanged() || showConfirm(question, 'loses', about);
+) {
+  if (leavesSaving() || !isChanged()) return true;
+  return showConfirm(question, 'loses', about);
+}
 
 /** The back key: what is on top goes. With nothing to leave, the page itself is left. */
 export async function handleAppBack() {

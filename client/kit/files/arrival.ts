@@ -11,16 +11,19 @@ let isWaiting = false;
 export async function haveArrived(files: () => readonly Outgoing[]) {
   const some = (state: Outgoing['state']) => files().some(file => file.state === state);
   const coming = 'Please wait. Upload in progress';
-  if (some('stopped')) say('Upload Failed. Please retry');
-  else if (isWaiting || some('recording')) say(coming);
-  else if (!some('uploading')) return true;
-  else {
-    say(coming, 'note');
-    const opened = screenOnTop();
-    isWaiting = true;
-    while (some('uploading') && isOnTop(opened)) await wait(100);
-    isWaiting = false;
-    return isOnTop(opened) && files().every(({ state }) => state === 'sent');
+  if (some('stopped')) {
+    say('Upload Failed. Please retry');
+    return false;
   }
-  return false;
+  if (isWaiting || some('recording')) {
+    say(coming);
+    return false;
+  }
+  if (!some('uploading')) return true;
+  say(coming, 'note');
+  const opened = screenOnTop();
+  isWaiting = true;
+  while (some('uploading') && isOnTop(opened)) await wait(100);
+  isWaiting = false;
+  return isOnTop(opened) && files().every(({ state }) => state === 'sent');
 }

@@ -127,7 +127,9 @@ export async function send(file: Outgoing, module: string, pause = 5000): Promis
         onProgress: part => {
           file.part = part;
         },
-        onRetry: () => isFirst && say(badLine, 'note'),
+        onRetry() {
+          if (isFirst) say(badLine, 'note');
+        },
       },
     );
     Object.assign(file, { id, state: 'sent' });

@@ -100,7 +100,9 @@ export async function fetchFile(one: Received, wanted: boolean) {
     const onProgress = (part: number) => {
       one.part = part;
     };
-    const onRetry = () => wanted && say(badLine, 'note');
+    const onRetry = () => {
+      if (wanted) say(badLine, 'note');
+    };
     const keep = (data: Blob) => (WEB ? inMemory(file, data) : onDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);
     if (local) settle(one, local);

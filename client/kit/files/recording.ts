@@ -20,7 +20,9 @@ export async function recordInto(item: Outgoing) {
   await new Promise<void>(stop => {
     item.stop = stop;
     // Nobody is recorded any longer once the form is left.
-    item.row = element => element || stop();
+    item.row = element => {
+      if (!element) stop();
+    };
   });
   clearInterval(timer);
   item.state = 'uploading';

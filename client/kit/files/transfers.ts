@@ -57,19 +57,19 @@ const loginKey = () =>
  * they still move; where it can't tell, as behind some proxies, they get the time that a very slow line needs.
  */
 async function followArrival(name: string, size: number, line: Line, isOpen: () => boolean) {
-  const slowest = 20;
-  let before: number | undefined;
+  const slowestBytesPerMs = 20;
+  let bytesBefore: number | undefined;
   for (;;) {
-    // Most are through by then.
+    // Most uploads are through by then.
     await wait(2000);
     if (!isOpen()) return;
     const options = { credentials: 'include', signal: line.signal } as const;
     const answer = await fetch(arrivalAddress(name), options).catch(() => undefined);
     const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
     if (!isOpen()) return;
-    if (known && (known.complete || known.bytes > (before ?? 0))) line.moved();
-    else if (answer?.status === 404 && before === undefined) line.moved(standstillMs + size / slowest);
-    if (answer) before = known?.bytes ?? 0;
+    if (known && (known.complete || known.bytes > (bytesBefore ?? 0))) line.moved();
+    else if (answer?.status === 404 && bytesBefore === undefined) line.moved(standstillMs + size / slowestBytesPerMs);
+    if (answer) bytesBefore = known?.bytes ?? 0;
   }
 }
 /** Sends a file and answers its id on the server. */
