@@ -114,8 +114,10 @@ export function download(address: string, folder: string, options: Download = {}
       const part = new Blob(fresh);
       fresh = [];
       waiting = 0;
-      await write(`${folder}/${String(count++).padStart(6, '0')}`, part);
-      parts.push((await read(`${folder}/${String(count - 1).padStart(6, '0')}`))!);
+      const place = `${folder}/${String(count).padStart(6, '0')}`;
+      count++;
+      await write(place, part);
+      parts.push((await read(place))!);
     };
     const reader = answer.body.getReader();
     try {
