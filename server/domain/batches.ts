@@ -7,6 +7,7 @@ import { today } from './clock.ts';
 import { classChanged } from './moves.ts';
 import { duplicate, fullNameSql, isTaken, rename } from './names.ts';
 import { addSection } from './places.ts';
+import { isStaffSql } from './roles.ts';
 import { batchRunsSql } from './timetable.ts';
 
 export interface BatchDetails {
@@ -37,15 +38,11 @@ export const coursesOf = ({ branch, head }: Caller) =>
   store.all<Row<'id name batches# all# enquiries#'>>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
-       where s.class = c.id and s.branch = ? and ${batchRunsSql}) batches, (
-       select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = ?) "all", (
-       select count(*) from enquiry where class = c.id and branch = ? and open = 1) enquiries
-     from class c where c.branch = ? and c.academic_session is null order by c.position, c.id`,
-    branch,
-    today(),
-    branch,
-    branch,
-    head,
+       where s.class = c.id and s.branch = :branch and ${batchRunsSql}) batches, (
+       select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = :branch) "all", (
+       select count(*) from enquiry where class = c.id and branch = :branch and open = 1) enquiries
+     from class c where c.branch = :head and c.academic_session is null order by c.position, c.id`,
+    { branch, head, day: today() },
   );
 
 export const batchesOf = ({ branch }: Caller, { id }: Class) =>
@@ -70,20 +67,18 @@ export const saveBatch = (caller: Caller, { id, course }: { id?: number; course:
     return undefined;
   });
 
-/** Whether an account `a` works in the branch that follows: whoever does can teach. */
-const worksHereSql = "a.branch = ? and a.active = 1 and a.role not in ('S', 'I')";
+/** Whether an account `a` works in :branch. Whoever does can teach. */
+const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
 export const teacherOf = ({ branch }: Caller, id: string) =>
-  store.one<{ id: number }>(`select a.id from account a where ${worksHereSql} and a.id = ?`, branch, id);
+  store.one<{ id: number }>(`select a.id from account a where ${worksHereSql} and a.id = :id`, { branch, id });
 /** Who can teach a course. Colleagues who have left are `gone`, and listed while one of its lessons names them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<{ id: number; name: string; gone: number }>(
     `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
-     where (${worksHereSql}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
+     where (${worksHereSql}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = :course)) t
      order by lower(name), id`,
-    branch,
-    branch,
-    id,
+    { branch, course: id },
   );
 
 export const slotOf = ({ branch }: Caller, id: string) =>

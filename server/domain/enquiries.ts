@@ -25,15 +25,17 @@ export interface Enquiry extends EnquiryDetails {
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
-/** How many that are closed a list still shows. */
+/** How many closed enquiries a list still shows. */
 const mostClosed = 300;
-/** Those that are to be reminded of soonest first. Who asked about a class before a new academic session still does. */
+/** Whoever asked about a class before a new academic session asks about the one that has its name now. */
+const isAboutClassSql = `class in (
+  select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId)`;
+/** The enquiries about one class or all, by the day on which somebody is to be called. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(
     `select * from (
        select *, row_number() over (partition by open order by id desc) age from enquiry
-       where branch = :branch and (:classId = '${allClasses}' or class in (
-         select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId))) e
+       where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) e
      where open = 1 or age <= ${mostClosed} order by reminder, id`,
     { branch, classId },
   );
@@ -63,6 +65,7 @@ export const remarksOn = ({ id }: Enquiry) =>
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
   store.addWithoutId('enquiry_remark', { enquiry: id, text, time: now(), author: account });
 
+/** Tells the office of a branch whom to call on a day, unless another server has done so. */
 function remind(branch: number, day: string) {
   const record = `${branch}-${day}`;
   if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
@@ -71,21 +74,22 @@ function remind(branch: number, day: string) {
     branch,
     day,
   );
+  if (!due.length) return;
   const text = ['Due today:', ...due.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
-  if (due[0]) tellOffice('Enquiry', branch, { text, record });
+  tellOffice('Enquiry', branch, { text, record });
 }
 /** From when on an office is at work. */
 const morning = '08:00';
-let reminded = '';
+let remindedOn = '';
 /** Each branch hears once in the morning whom to call that day, whichever server is awake. */
 export function remindOfEnquiries() {
   const day = today();
-  if (day === reminded || timeOf(now()) < morning) return;
+  if (day === remindedOn || timeOf(now()) < morning) return;
   const waiting = store.all<{ branch: number; organisation: number }>(
     `select distinct e.branch, b.organisation from enquiry e join branch b on b.id = e.branch
      where e.open = 1 and e.reminder = ? order by e.branch`,
     day,
   );
   for (const { branch, organisation } of waiting) store.transaction(() => remind(branch, day), organisation);
-  reminded = day;
+  remindedOn = day;
 }

@@ -20,41 +20,44 @@ export interface FirstFees {
   note: string;
 }
 
-/** Answers the id of the enrolment. Who left a batch can join it again; nobody joins one twice. */
-export const join = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
+/** Answers the id of the enrolment. Whoever has left a batch can join it again; nobody joins one twice. */
+export const joinBatch = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
   store.transaction(() => {
     const joined = store.one<{ id: number }>(
-      `insert into enrolment(account, class, section, since) values (?, ?, ?, ?)
+      `insert into enrolment(account, class, section, since) values (:student, :course, :batch, :today)
        on conflict(account, section) where academic_session is null
        do update set ended = 0, since = excluded.since where enrolment.ended = 1 returning id`,
-      student,
-      batch.class,
-      batch.id,
-      today(),
+      { student, course: batch.class, batch: batch.id, today: today() },
     );
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
     // Two courses can both have a batch "Morning".
-    const own = { about: `${batch.course} - ${batch.name}`, section: batch.id };
-    const asked = [
-      { ...own, name: 'Registration Fee', amount: registration },
-      { ...own, name: 'Fee', amount: fee },
+    const forBatch = { about: `${batch.course} - ${batch.name}`, section: batch.id };
+    const charges = [
+      { ...forBatch, name: 'Registration Fee', amount: registration },
+      { ...forBatch, name: 'Fee', amount: fee },
     ];
-    charge(student, ...asked.filter(({ amount }) => amount));
+    charge(student, ...charges.filter(({ amount }) => amount));
     if (paid) {
-      const charges = openCharges(student);
-      receiveMoney(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
+      receiveMoney(student, {
+        mode,
+        amount: paid,
+        charges: openCharges(student),
+        note,
+        batch: batch.id,
+        author: caller.account,
+      });
     }
     return store.isAdding('enrolment', joined.id);
   });
 
-/** The account of the new student, or why there is none. Who was here before comes back with all that is known. */
-export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
+/** Answers the account of the new student. Whoever was here before comes back with all that is known. */
+export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
   store.transaction(() => {
     const known = findNamesake(caller, 'students', entered)?.id;
     const student = known ?? addAccount(caller, 'S', entered);
-    const joined = join(caller, student, batch, first);
+    const joined = joinBatch(caller, student, batch, first);
     if (typeof joined !== 'number') return joined;
     const { other, mail } = entered;
     if (known) saveDetails(known, { ...(other && { other }), ...(mail && { mail }) });
@@ -72,12 +75,13 @@ export const enrolmentOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
-export function endEnrolment({ id, account }: Enrolment, ends: boolean) {
-  store.run('update enrolment set ended = ? where id = ?', Number(ends), id);
+/** Takes a student out of a batch, or back in. */
+export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
+  store.change('enrolment', id, { ended: Number(isEnded) });
   tellMoved({ type: 'C' }, [account]);
 }
 
-/** None in a school. */
+/** The batches that a student is or was in. A school has none. */
 export const enrolmentsOf = ({ id }: Member) =>
   store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; place: number }>(
     `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place
@@ -95,17 +99,15 @@ export interface Joinable {
   admissionFee: number;
   monthlyFee: number;
 }
-/** Those that are over come last, and only if somebody was in them, unless all are wanted. */
+/** The batches of a branch. Those that are over come last, and only if somebody was in them, unless all are wanted. */
 export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
   store.all<Joinable>(
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '${noLastDay}') < ? ended, c.position
-       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?) b
-     where ? or used or not ended order by ended, position, classId, lower(name)`,
-    today(),
-    branch,
-    Number(all),
+         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '${noLastDay}') < :today ended, c.position
+       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) b
+     where :all = 1 or used or not ended order by ended, position, classId, lower(name)`,
+    { branch, today: today(), all: Number(all) },
   );

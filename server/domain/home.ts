@@ -1,7 +1,6 @@
 /** The figures of an institute's home: always counted from what is stored, and only those that the caller may see. */
 import { rupees } from '../../contract/money.ts';
 import { holds, type Right } from '../../contract/rights.ts';
-import type { Values } from '../store/database.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo } from './clock.ts';
@@ -14,20 +13,22 @@ import { batchRunsSql } from './timetable.ts';
 /** Students who opened their account within so many days count as signed in. */
 const recentDays = 15;
 
-interface Asked {
+/** For what the figures are counted. */
+type Scope = {
   branch: number;
   /** None in a coaching institute. */
   session: number | null;
-  today: string;
-}
-const number = (sql: string, ...values: Values) => store.one<{ n: number | null }>(sql, ...values)?.n ?? 0;
-const money = (type: BookingType, { branch, today }: Asked) =>
+  day: string;
+};
+/** Answers the column `n` of a statement, which may use what the scope names. */
+const numberOf = (sql: string, values: Scope & { type?: string; since?: string }) =>
+  store.one<{ n: number | null }>(sql, values)?.n ?? 0;
+const booked = (type: BookingType, scope: Scope) =>
   rupees(
-    number(
-      `select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0 and ${isMoneySql}`,
-      branch,
-      today,
-      typeLetters[type],
+    numberOf(
+      `select sum(amount) n from ledger
+       where branch = :branch and day = :day and type = :type and cancelled = 0 and ${isMoneySql}`,
+      { ...scope, type: typeLetters[type] },
     ),
   );
 /** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
@@ -46,67 +47,60 @@ export const isOffice = ({ branch, head, organisation }: Caller) =>
     branch,
   );
 
+const sectionsOfSessionSql = `select count(*) n from section s join class c on c.id = s.class
+  where s.branch = :branch and c.academic_session = :session`;
+const runningBatchesSql = `select count(*) n from section s join batch b on b.section = s.id
+  where s.branch = :branch and ${batchRunsSql}`;
+const duesSql = `select sum(balance) n from (
+    select ${owedSql('a')} balance from (select id account from account where branch = :branch and role = 'S') a) d
+  where balance > 0`;
+
+interface Figure {
+  /** Who sees it. */
+  right: Right;
+  count(scope: Scope): string | number;
+}
 /** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
 const figures = {
-  sections: [
-    'batches',
-    ({ branch, session, today }) =>
-      session
-        ? number(
-            'select count(*) n from section s join class c on c.id = s.class where s.branch = ? and c.academic_session = ?',
-            branch,
-            session,
-          )
-        : number(
-            `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${batchRunsSql}`,
-            branch,
-            today,
-          ),
-  ],
-  students: [
-    'students',
-    ({ branch, session }) => number(`select count(*) n from (${learningSql}) e`, { branch, session }),
-  ],
-  staff: [
-    'colleagues',
-    ({ branch }) =>
-      number(`select count(*) n from account a where branch = ? and active = 1 and ${isStaffSql('a')}`, branch),
-  ],
-  dues: [
-    'dues',
-    ({ branch }) =>
-      rupees(
-        number(
-          `select sum(balance) n from (
-             select ${owedSql('a')} balance from (select id account from account where branch = ? and role = 'S') a) d
-           where balance > 0`,
-          branch,
-        ),
+  sections: {
+    right: 'batches',
+    count: scope => numberOf(scope.session ? sectionsOfSessionSql : runningBatchesSql, scope),
+  },
+  students: {
+    right: 'students',
+    count: scope => numberOf(`select count(*) n from (${learningSql}) e`, scope),
+  },
+  staff: {
+    right: 'colleagues',
+    count: scope =>
+      numberOf(
+        `select count(*) n from account a where a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`,
+        scope,
       ),
-  ],
-  enquiries: [
-    'enquiries',
-    ({ branch }) => number('select count(*) n from enquiry where branch = ? and open = 1', branch),
-  ],
-  earning: ['earnings', asked => money('earning', asked)],
-  expense: ['expenses', asked => money('expense', asked)],
-  sms: ['sentSms', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
-  logins: [
-    'admin',
-    ({ branch, session }) =>
-      number(`select count(*) n from (${learningSql}) e join visit using (account) where day > :since`, {
-        branch,
-        session,
+  },
+  dues: { right: 'dues', count: scope => rupees(numberOf(duesSql, scope)) },
+  enquiries: {
+    right: 'enquiries',
+    count: scope => numberOf('select count(*) n from enquiry where branch = :branch and open = 1', scope),
+  },
+  earning: { right: 'earnings', count: scope => booked('earning', scope) },
+  expense: { right: 'expenses', count: scope => booked('expense', scope) },
+  sms: { right: 'sentSms', count: scope => numberOf('select sum(used) n from sms where branch = :branch', scope) },
+  logins: {
+    right: 'admin',
+    count: scope =>
+      numberOf(`select count(*) n from (${learningSql}) e join visit using (account) where day > :since`, {
+        ...scope,
         since: daysAgo(recentDays),
       }),
-  ],
-} satisfies Record<string, [Right, (asked: Asked) => string | number]>;
+  },
+} satisfies Record<string, Figure>;
 
-type Figures = { [Name in keyof typeof figures]: ReturnType<(typeof figures)[Name][1]> | null };
-export const figuresOf = (caller: Caller, session: number | null, today: string) =>
+type Figures = { [Name in keyof typeof figures]: ReturnType<(typeof figures)[Name]['count']> | null };
+export const figuresOf = (caller: Caller, session: number | null, day: string) =>
   Object.fromEntries(
-    Object.entries(figures).map(([name, [right, count]]) => [
+    Object.entries(figures).map(([name, { right, count }]) => [
       name,
-      holds(caller, right) ? count({ branch: caller.branch, session, today }) : null,
+      holds(caller, right) ? count({ branch: caller.branch, session, day }) : null,
     ]),
   ) as Figures;

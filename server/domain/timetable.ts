@@ -3,10 +3,11 @@ import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { noLastDay } from './clock.ts';
 import { fullNameSql } from './names.ts';
 
-/** A batch that has begun and has not ended, on a day. */
-export const batchRunsSql = "? between b.starts and coalesce(b.ends, '9999')";
+/** Whether a batch `b` has begun and has not ended on :day. */
+export const batchRunsSql = `:day between b.starts and coalesce(b.ends, '${noLastDay}')`;
 
 type Slot = Row<'teacher course subject time teacherId batch'>;
 export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
@@ -15,23 +16,20 @@ export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay(
  * The lessons of a day in the batches that run then: a student's own batches, a teacher's own lessons, and all of them
  * for the administrator and for staff with the module right "mERP".
  */
-export function slotsOf(caller: Caller, date: string) {
+export function slotsOf(caller: Caller, day: string) {
   const { branch, student, account } = caller;
-  const ofPerson = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
-  const all = holds(caller, 'erp');
+  const isOwnSql = student ? 's.id in (select section from belongs where account = :account)' : 'l.teacher = :account';
+  const isListedSql = holds(caller, 'erp') ? 'true' : isOwnSql;
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select ${fullNameSql} teacher,
        c.name || ' - ' || s.name course, u.name subject, l.starts, l.ends,
        cast(l.teacher as text) teacherId, cast(s.id as text) batch
      from class c join section s on s.class = c.id join batch b on b.section = s.id
-       join slot l on l.section = s.id and l.weekday = ? join subject u on u.id = l.subject
+       join slot l on l.section = s.id and l.weekday = :weekday join subject u on u.id = l.subject
        join account a on a.id = l.teacher join person p on p.id = a.person
-     where s.branch = ? and ${batchRunsSql} ${all ? '' : `and ${ofPerson}`}
+     where s.branch = :branch and ${batchRunsSql} and ${isListedSql}
      order by l.starts, l.id`,
-    weekdayOf(date),
-    branch,
-    date,
-    ...(all ? [] : [account]),
+    { branch, account, day, weekday: weekdayOf(day) },
   );
   return rows.map(({ starts, ends, ...row }): Slot => ({ ...row, time: ends ? `${starts} - ${ends}` : starts }));
 }

@@ -15,7 +15,7 @@ import {
 import { withChanges } from '../domain/changes.ts';
 import { groupsChanged } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
-import { today } from '../domain/clock.ts';
+import { noLastDay, today } from '../domain/clock.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
@@ -40,7 +40,7 @@ serve(batchService, {
     if (!course) return notAllowed;
     const entered: BatchDetails = { ...sent, until: until ?? null };
     const details = batch ? withChanges(batch, entered, changed) : entered;
-    if ((details.ends ?? '9') < details.starts) return invalid;
+    if ((details.ends ?? noLastDay) < details.starts) return invalid;
     return saveBatch(caller, { id: batch?.id, course }, details) ?? {};
   },
 

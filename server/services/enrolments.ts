@@ -2,12 +2,13 @@
 import { rupees } from '../../contract/money.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
-import { admitTo, batchesToJoin, endEnrolment, join } from '../domain/enrolments.ts';
+import { admitToBatch, batchesToJoin, joinBatch, setEnded } from '../domain/enrolments.ts';
 import { areValidDetails, trimmed, withPhones } from '../domain/people.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const idOr = (joined: number | Refusal) => (typeof joined === 'number' ? { id: joined } : joined);
+/** The reply with the id of what was added, or why nothing was. */
+const replyOf = (added: number | Refusal) => (typeof added === 'number' ? { id: added } : added);
 
 serve(enrolmentService, {
   places: (caller, { list }) => ({
@@ -20,11 +21,11 @@ serve(enrolmentService, {
 
   admitStudent(caller, { batch, first, last, phones, mail, ...fees }) {
     const entered = trimmed(withPhones({ first, last, phones, mail }));
-    return areValidDetails(entered) ? idOr(admitTo(caller, batch, entered, fees)) : invalid;
+    return areValidDetails(entered) ? replyOf(admitToBatch(caller, batch, entered, fees)) : invalid;
   },
-  enrol: (caller, { batch, student, ...fees }) => idOr(join(caller, student.id, batch, fees)),
+  enrol: (caller, { batch, student, ...fees }) => replyOf(joinBatch(caller, student.id, batch, fees)),
   changeEnrolment(_, { enrolment, change }) {
-    endEnrolment(enrolment, change === 'leave');
+    setEnded(enrolment, change === 'leave');
     return {};
   },
 });
