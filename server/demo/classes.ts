@@ -45,7 +45,7 @@ function addClass(session: number, branches: number[], name: string, sections: s
 }
 
 export function fillInstitutes() {
-  for (const name of names) apply(name, ['shelve']);
+  for (const name of names) apply(name, ['folders']);
   const main = branchOf(12, 'Main');
   const lakeside = branchOf(12, 'Lakeside');
   for (const session of addSessions(main)) {

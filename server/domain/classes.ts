@@ -75,7 +75,11 @@ export const subjectsOf = ({ id }: Class) =>
   store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);
 
 /** As their screen lists them. `withEnquiries`: how many are open at the caller's branch. */
-export const classesIn = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
+export const classesWithCounts = (
+  { branch, head }: Caller,
+  session: AcademicSession | undefined,
+  withEnquiries: boolean,
+) =>
   store.all<Row<'id name session? enquiries#?'>>(
     `select id, name, academic_session session, case when ? then (
        select count(*) from enquiry e join class k on k.id = e.class

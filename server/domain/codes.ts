@@ -18,15 +18,15 @@ import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
 import { isForAll, type Outcome, phoneOf } from './signin.ts';
 
-const life = 5 * minute;
-const tries = 5;
+const ownLife = 5 * minute;
+const ownTries = 5;
 const sharedDigits = 12;
 const sharedLife = 30 * minute;
 /** With less than this left, the next one is sent. */
-const sharedRest = 5 * minute;
+const timeToUse = 5 * minute;
 
 /** Passwords of four digits to one number: to one device that has proved it, and to all others together. */
-const most = {
+const mostSent = {
   own: { hour: 6, day: 20 },
   others: { hour: 6, day: 15 },
   /** To all numbers from one address in an hour, which a school has on its first day. Beyond that a number gets one. */
@@ -79,39 +79,39 @@ const hasProved = (number: string, { device }: Asker) =>
 const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
-const count = (what: Attempt, within: number, where: string, ...values: string[]) =>
+const countAttempts = (what: Attempt, within: number, where: string, ...values: string[]) =>
   store.one<{ n: number }>(
     `select count(*) n from attempt where what = ? and time > ? and ${where}`,
     what,
     now() - within,
     ...values,
   )!.n;
-const ofSource = 'phone = ? and source = ?';
-const strangers = "phone = ? and source not like 'device %'";
-const record = (what: Attempt, number: string, source: string, time = now()) =>
+const isFromSourceSql = 'phone = ? and source = ?';
+const isFromStrangersSql = "phone = ? and source not like 'device %'";
+const noteAttempt = (what: Attempt, number: string, source: string, time = now()) =>
   store.addWithoutId('attempt', { what, phone: number, source, time });
 /** What is tried for a number side by side is counted one after the other. */
-function counted<T>(number: string, attempt: () => T) {
+function inTurn<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - dayLength);
   return store.transaction(attempt, turnOfNumber(number));
 }
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */
 const isGuessed = (number: string, asker: Asker, source: string) =>
-  count('wrong', dayLength, ofSource, number, source) >= mostWrong.bySource ||
+  countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource ||
   (source === asker.address &&
-    (count('wrong', dayLength, 'source = ?', source) >= mostWrong.fromAddress ||
-      count('wrong', dayLength, strangers, number) >= mostWrong.byStrangers));
+    (countAttempts('wrong', dayLength, 'source = ?', source) >= mostWrong.fromAddress ||
+      countAttempts('wrong', dayLength, isFromStrangersSql, number) >= mostWrong.byStrangers));
 
 /** Whether this one gets a password for itself. */
 function hasAllowance(number: string, asker: Asker, source: string) {
   if (isGuessed(number, asker, source)) return false;
   const isStranger = source === asker.address;
-  const [where, ...values] = isStranger ? [strangers, number] : [ofSource, number, source];
-  const inDay = count('sent', dayLength, where, ...values);
-  const isBusy = isStranger && count('sent', hour, 'source = ?', source) >= most.fromAddress;
-  const { hour: hourly, day: daily } = isStranger ? most.others : most.own;
-  return inDay < (isBusy ? 1 : daily) && count('sent', hour, where, ...values) < hourly;
+  const [where, ...values] = isStranger ? [isFromStrangersSql, number] : [isFromSourceSql, number, source];
+  const inDay = countAttempts('sent', dayLength, where, ...values);
+  const isBusy = isStranger && countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
+  const { hour: hourly, day: daily } = isStranger ? mostSent.others : mostSent.own;
+  return inDay < (isBusy ? 1 : daily) && countAttempts('sent', hour, where, ...values) < hourly;
 }
 
 /**
@@ -119,15 +119,16 @@ function hasAllowance(number: string, asker: Asker, source: string) {
  * anybody else.
  */
 export const mayAskElsewhere = (account: number) =>
-  count('sent', dayLength, 'source = ?', accountSource(account)) < most.own.day;
-export const hasAskedElsewhere = (number: string, account: number) => record('sent', number, accountSource(account));
+  countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.own.day;
+export const hasAskedElsewhere = (number: string, account: number) =>
+  noteAttempt('sent', number, accountSource(account));
 const accountSource = (account: number) => `device account ${account}`;
 /** Whether somebody asks for passwords as no school does. */
 export const isFlooded = () =>
   !!store.one(
     `select 1 from attempt where what = 'sent' and time > ? group by source having count(*) > ?`,
     now() - hour,
-    most.fromAddress,
+    mostSent.fromAddress,
   );
 
 /** What somebody is told who asked for a password. */
@@ -157,16 +158,16 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
   const shared = `${sharedName}${fingerprint(address + more)}`;
   const code = randomDigits(sharedDigits);
   // It counts before it is sent, so that what is asked side by side counts too.
-  const way = counted(number, () => {
-    if (hasAllowance(number, asker, source)) return record('sent', number, source, time) && 'own';
+  const way = inTurn(number, () => {
+    if (hasAllowance(number, asker, source)) return noteAttempt('sent', number, source, time) && 'own';
     const before = store.one<{ sent: number }>(
       'select sent from one_time_password where phone = ? and device = ? and sent > ?',
       number,
       shared,
-      time - sharedLife + sharedRest,
+      time - sharedLife + timeToUse,
     );
     if (before) return new Date(before.sent);
-    keep(number, shared, sealed(number, code), time);
+    saveOtp(number, shared, sharedHash(number, code), time);
     return 'shared';
   });
   if (way instanceof Date) return { outcome: 'sent', digits: sharedDigits, before: way };
@@ -177,20 +178,20 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
   }
   const short = randomDigits(4);
   const hash = await hashCode(number, short);
-  if (await send(short, life / minute)) {
-    keep(number, fingerprint(asker.device), hash, now());
+  if (await send(short, ownLife / minute)) {
+    saveOtp(number, fingerprint(asker.device), hash, now());
     return { outcome: 'sent', digits: short.length };
   }
   // What no gateway took cost nothing, and the person has nothing to try.
-  store.run(`delete from attempt where what = 'sent' and ${ofSource} and time = ?`, number, source, time);
+  store.run(`delete from attempt where what = 'sent' and ${isFromSourceSql} and time = ?`, number, source, time);
   return { outcome: 'unsent' };
 }
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
 /** It takes the place of the device for a password that several share. */
 const sharedName = 'all ';
-const sealed = (number: string, code: string) => signature(`code ${number} ${code}`);
+const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
-const keep = (number: string, device: string, hash: string, sent: number) =>
+const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.run(
     `insert into one_time_password(phone, device, hash, sent, tries) values (?, ?, ?, ?, 0)
      on conflict(phone, device) do update set hash = excluded.hash, sent = excluded.sent, tries = 0`,
@@ -202,18 +203,18 @@ const keep = (number: string, device: string, hash: string, sent: number) =>
 
 /** Answers what a code of four digits is compared with. */
 function tryOwn(number: string, asker: Asker, source: string) {
-  const allowed = isGuessed(number, asker, source) ? 1 : tries;
+  const allowed = isGuessed(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
     number,
     device,
-    now() - life,
+    now() - ownLife,
   );
   // Nothing was sent to this device: nothing can be guessed.
   if (!sent) return 'wrong';
   if (sent.tries > allowed) return 'blocked';
-  record('wrong', number, source);
+  noteAttempt('wrong', number, source);
   return sent;
 }
 /** Whoever comes first with the shared one has it alone from then on: it works once. */
@@ -221,7 +222,7 @@ function takeShared(number: string, code: string, { device }: Asker) {
   const found = store.one<{ device: string }>(
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
     number,
-    sealed(number, code),
+    sharedHash(number, code),
     now() - sharedLife,
   );
   const own = fingerprint(device);
@@ -239,7 +240,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   if (isSharedCode(code)) {
     if (!store.transaction(() => takeShared(number, code, asker))) return 'wrong';
   } else {
-    const sent = counted(number, () => tryOwn(number, asker, source));
+    const sent = inTurn(number, () => tryOwn(number, asker, source));
     if (typeof sent === 'string') return sent;
     if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
   }
@@ -260,17 +261,17 @@ export const endOtp = (number: string, { device }: Asker) =>
 
 /** How often somebody can still enter a wrong password for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
-  mostWrong.bySource - count('password', dayLength, ofSource, number, sourceOf(number, asker));
+  mostWrong.bySource - countAttempts('password', dayLength, isFromSourceSql, number, sourceOf(number, asker));
 /**
  * Passwords are too many to be guessed by strangers together, so only each of them has limits. Who is stopped by what a
  * neighbour tried gets a one-time password, and has tries of their own from then on.
  */
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
-  const all = source === asker.address ? count('password', dayLength, 'source = ?', source) : 0;
+  const all = source === asker.address ? countAttempts('password', dayLength, 'source = ?', source) : 0;
   const left = triesLeft(number, asker);
   if (left <= (all >= mostWrong.fromAddress ? mostWrong.bySource - passwordsInNeed : 0)) return 'blocked';
-  record('password', number, source);
+  noteAttempt('password', number, source);
   // In the turn of who tries: with ever other user ids one stranger would have all turns.
   if (!(await matchesCode(source, password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);

@@ -11,19 +11,19 @@ import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
 import { isOnTrial } from './signin.ts';
 
-const life = 10 * minute;
-const most = 5;
+const codeLife = 10 * minute;
+const mostTries = 5;
 /** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
-const pause = 30_000;
+const pauseMs = 30_000;
 /** As many things can wait for their code: numbers of strangers are not to be flooded. */
-const mostThings = 10;
+const mostWaiting = 10;
 
 /** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
   if (isOnTrial(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);
-  const outcome = store.transaction(() => save(caller, what, hash, to), caller.organisation);
+  const outcome = store.transaction(() => saveCode(caller, what, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) {
     if (to !== caller.phone) hasAskedElsewhere(to, caller.account);
@@ -32,14 +32,14 @@ export async function sendConfirmation(caller: Caller, what: string, to: string)
   useConfirmation(caller, what, hash);
   return 'unsent';
 }
-function save({ account, phone }: Caller, what: string, hash: string, to: string) {
-  store.run('delete from confirmation where sent < ?', now() - life);
+function saveCode({ account, phone }: Caller, what: string, hash: string, to: string) {
+  store.run('delete from confirmation where sent < ?', now() - codeLife);
   const left = store.all<{ what: string; tries: number }>(
     'select what, tries from confirmation where account = ?',
     account,
   );
   const known = left.find(one => one.what === what);
-  if (!known && left.length >= mostThings) return 'soon';
+  if (!known && left.length >= mostWaiting) return 'soon';
   if (to !== phone && !mayAskElsewhere(account)) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
@@ -49,10 +49,10 @@ function save({ account, phone }: Caller, what: string, hash: string, to: string
     what,
     hash,
     now(),
-    now() - pause,
+    now() - pauseMs,
   );
   if (isNew) return 'new';
-  return known!.tries < most ? 'sent' : 'soon';
+  return known!.tries < mostTries ? 'sent' : 'soon';
 }
 /** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
 export async function tryConfirmation({ account, phone }: Caller, what: string, code: string) {
@@ -61,8 +61,8 @@ export async function tryConfirmation({ account, phone }: Caller, what: string, 
      returning hash`,
     account,
     what,
-    most,
-    now() - life,
+    mostTries,
+    now() - codeLife,
   );
   return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
 }

@@ -6,38 +6,45 @@ import type { Grade } from './marks.ts';
 import { tellPeople } from './news.ts';
 import { type Place, type Row, settle } from './settling.ts';
 
-const running = '(select id from running_session where branch = c.branch)';
+const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /** The classes of the running academic session and of later ones; a coaching institute's courses always. */
-export const classesOf = (head: number) =>
+export const classesToSet = (head: number) =>
   store.all<Row & { runs: number }>(
-    `select c.id, c.name, case when y.id is null or y.id = ${running} then 1 else 0 end runs
+    `select c.id, c.name, case when y.id is null or y.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session y on y.id = c.academic_session
-     where c.branch = ? and (y.id is null or y.id = ${running} or y.starts > ?) order by y.starts, c.position, c.id`,
+     where c.branch = ? and (y.id is null or y.id = ${runningSessionSql} or y.starts > ?) order by y.starts, c.position, c.id`,
     head,
     today(),
   );
 const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
 
-export function price({ 'fee names': names, 'class prices': prices }: Institute, { head, report, follows }: Place) {
+export function savePrices(
+  { 'fee names': names, 'class prices': prices }: Institute,
+  { head, report, isUnchanged }: Place,
+) {
   settle(
     { table: 'fee_component', where: { branch: head }, what: 'the fee name' },
     names.map(name => ({ name })),
     report,
   );
-  for (const of of classesOf(head)) {
-    const own = prices.filter(({ classes }) => isFor(classes, of));
-    if (follows && !own.length) continue;
+  for (const schoolClass of classesToSet(head)) {
+    const own = prices.filter(({ classes }) => isFor(classes, schoolClass));
+    if (isUnchanged && !own.length) continue;
     const wanted = own.flatMap(one =>
       (['new students', 'every year'] as const).flatMap(kind =>
         one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
       ),
     );
-    settle({ table: 'class_fee', where: { class: of.id }, what: `for ${of.name} the price` }, wanted, report);
+    settle(
+      { table: 'class_fee', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the price` },
+      wanted,
+      report,
+    );
   }
 }
 
-/** Somebody's marks that would be more than the file allows. */
-function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
+/** A subject in which somebody has more marks than the file allows. */
+function findTooManyMarks({ id }: Row, { name, value }: Institute['term exams'][number]) {
   const marked = store.all<Row & { highest: number }>(
     `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
        join subject s on s.id = m.subject
@@ -74,7 +81,7 @@ const isRatedBy = (area: number) =>
   );
 const publishedIn = ({ id }: Row) =>
   store.all<Row>('select id, name from term_exam where class = ? and published = 1', id);
-/** Whoever has marks in it. */
+/** Tells those who have marks in an exam. */
 function tellResults({ id, name }: Row) {
   const marked = store.all<{ account: number }>('select distinct account from mark where exam = ?', id);
   tellPeople(
@@ -88,47 +95,54 @@ type Exam = Institute['term exams'][number];
 type Told = Pick<Place, 'report'>;
 
 /** Which subjects are marked in grades. Those that have marks already stay as they are. */
-function gradeSubjects(of: Row, graded: readonly string[], { report, follows }: Pick<Place, 'report' | 'follows'>) {
-  const subjects = store.all<Row & { graded: number }>('select id, name, graded from subject where class = ?', of.id);
+function gradeSubjects(
+  schoolClass: Row,
+  graded: readonly string[],
+  { report, isUnchanged }: Pick<Place, 'report' | 'isUnchanged'>,
+) {
+  const subjects = store.all<Row & { graded: number }>(
+    'select id, name, graded from subject where class = ?',
+    schoolClass.id,
+  );
   for (const subject of subjects) {
     const isGraded = Number(graded.includes(subject.name));
-    if (isGraded === subject.graded || (follows && !isGraded)) continue;
+    if (isGraded === subject.graded || (isUnchanged && !isGraded)) continue;
     if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
-      report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
+      report.push(`${subject.name} of ${schoolClass.name} has marks and stays as it is.`);
       continue;
     }
     store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
-    report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
+    report.push(`${subject.name} of ${schoolClass.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
   }
 }
 /** The exams whose maximum marks can be those of the file: nobody has more already. */
-const openExams = (of: Row, exams: readonly Exam[], { report }: Told) =>
+const openExams = (schoolClass: Row, exams: readonly Exam[], { report }: Told) =>
   exams.filter(exam => {
-    const found = beyond(of, exam);
+    const found = findTooManyMarks(schoolClass, exam);
     if (found) {
       report.push(
-        `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
+        `${found.name} of ${schoolClass.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
       );
     }
     return !found;
   });
-/** A class has one exam whose marks are entered: the one before makes room. */
-function closeOther(of: Row, active: string, { report }: Told) {
+/** Teachers enter marks for one exam of a class at a time: the exam before makes room. */
+function closeOther(schoolClass: Row, active: string, { report }: Told) {
   const closed = store.one<Row>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
-    of.id,
+    schoolClass.id,
     active,
   );
   if (!closed) return;
   store.run('update term_exam set active = 0 where id = ?', closed.id);
-  report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
+  report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
 }
 /** The subjects in which an exam has other maximum marks than in the rest. */
-function setMaxima(of: Row, { name, value }: Exam, { report }: Told) {
+function setMaxima(schoolClass: Row, { name, value }: Exam, { report }: Told) {
   const maxima = value['other maximum'];
-  const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
+  const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', schoolClass.id, name)!;
   for (const { name: subject, value: maximum } of maxima) {
-    const found = store.one<Row>('select id, name from subject where class = ? and name = ?', of.id, subject);
+    const found = store.one<Row>('select id, name from subject where class = ? and name = ?', schoolClass.id, subject);
     if (!found) continue;
     const isNew = store.run(
       `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
@@ -137,40 +151,40 @@ function setMaxima(of: Row, { name, value }: Exam, { report }: Told) {
       found.id,
       maximum,
     );
-    if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
+    if (isNew) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
   const gone = store
     .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
     .filter(one => !maxima.some(({ name }) => name === one.name));
   for (const subject of gone) {
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
-    report.push(`${subject.name} of ${of.name} has as many marks in ${name} as the others.`);
+    report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);
   }
 }
-function examineClass(of: Row, exams: readonly Exam[], told: Told) {
-  const open = openExams(of, exams, told);
+function saveExamsOf(schoolClass: Row, exams: readonly Exam[], told: Told) {
+  const open = openExams(schoolClass, exams, told);
   const wanted = exams.map(exam => ({
     name: exam.name,
     ...(open.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOther(of, wanted.find(({ active }) => active)?.name ?? '', told);
-  const shown = publishedIn(of);
+  closeOther(schoolClass, wanted.find(({ active }) => active)?.name ?? '', told);
+  const shown = publishedIn(schoolClass);
   settle(
-    { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
+    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
     wanted,
     told.report,
     id => !hasMarks(id),
   );
-  for (const exam of publishedIn(of).filter(({ id }) => !shown.some(one => one.id === id))) tellResults(exam);
-  for (const exam of open) setMaxima(of, exam, told);
+  for (const exam of publishedIn(schoolClass).filter(({ id }) => !shown.some(one => one.id === id))) tellResults(exam);
+  for (const exam of open) setMaxima(schoolClass, exam, told);
 }
-export function examine(
+export function saveExams(
   { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
   place: Place,
 ) {
-  const { head, report, follows } = place;
+  const { head, report, isUnchanged } = place;
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,
@@ -186,10 +200,10 @@ export function examine(
     report,
     id => !isRatedBy(id),
   );
-  for (const of of classesOf(head).filter(({ runs }) => runs)) {
-    gradeSubjects(of, graded.value, place);
-    const own = exams.filter(({ value }) => isFor(value.classes, of));
-    if (own.length || !follows) examineClass(of, own, place);
+  for (const schoolClass of classesToSet(head).filter(({ runs }) => runs)) {
+    gradeSubjects(schoolClass, graded.value, place);
+    const own = exams.filter(({ value }) => isFor(value.classes, schoolClass));
+    if (own.length || !isUnchanged) saveExamsOf(schoolClass, own, place);
   }
 }
 
@@ -220,13 +234,13 @@ function keepQuestions(poll: number, questions: Questions) {
   for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
   return isSame;
 }
-/** A poll is known by its text; one that is not in the file any more is closed, and its answers stay. */
-export function ask({ polls, branches }: Institute, { id, head, report, follows }: Place) {
-  const classes = classesOf(head).filter(({ runs }) => runs);
+/** A poll is known by its text. When the file has it no more it is closed, and its answers stay. */
+export function savePolls({ polls, branches }: Institute, { id, head, report, isUnchanged }: Place) {
+  const classes = classesToSet(head).filter(({ runs }) => runs);
   const open: number[] = [];
   for (const poll of polls) {
-    const of = classes.find(({ name }) => name === poll.class);
-    if (!poll.open || (poll.class && !of)) continue;
+    const schoolClass = classes.find(({ name }) => name === poll.class);
+    if (!poll.open || (poll.class && !schoolClass)) continue;
     for (const { name } of branches.filter(({ name }) => [name, ''].includes(poll.branch.value))) {
       const branch = store.one<{ branch: number }>(
         `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
@@ -236,10 +250,10 @@ export function ask({ polls, branches }: Institute, { id, head, report, follows 
       const known = store.one<Row>(
         'select id from poll where branch = ? and class is ? and text = ?',
         branch,
-        of?.id ?? null,
+        schoolClass?.id ?? null,
         poll.text.value,
       );
-      const found = known?.id ?? store.add('poll', { branch, class: of?.id ?? null, text: poll.text.value });
+      const found = known?.id ?? store.add('poll', { branch, class: schoolClass?.id ?? null, text: poll.text.value });
       open.push(found);
       if (keepQuestions(found, poll.questions)) continue;
       report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
@@ -251,7 +265,7 @@ export function ask({ polls, branches }: Institute, { id, head, report, follows 
   );
   for (const poll of all) {
     const isOpen = Number(open.includes(poll.id));
-    if (isOpen === poll.open || (follows && !isOpen)) continue;
+    if (isOpen === poll.open || (isUnchanged && !isOpen)) continue;
     store.run('update poll set open = ? where id = ?', isOpen, poll.id);
     report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
   }

@@ -10,28 +10,35 @@ import { FileFaults } from '../written-file.ts';
 import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
-import { appoint, entrust, partsOf, shelve, trusted } from './institute-branches.ts';
-import { ask, classesOf, examine, price } from './institute-classes.ts';
+import {
+  namesIn,
+  readLines,
+  saveAdministrators,
+  saveDriveFolders,
+  saveSpecialRights,
+  specialLists,
+} from './institute-branches.ts';
+import { classesToSet, saveExams, savePolls, savePrices } from './institute-classes.ts';
 import { keepLogo, readLogo } from './logo.ts';
 import { personOf } from './persons.ts';
 import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 import type { Place, Report, Row } from './settling.ts';
 
-/** Whether none of its administrators is in the file: then it was written for another institute, and kept the number. */
-function isOther(id: number, branches: Institute['branches']) {
+/** Whether none of an institute's administrators is in the file: then it was copied from there, and kept the number. */
+function isOfOtherInstitute(id: number, branches: Institute['branches']) {
   const before = store
     .all<{ administrators: string }>(
       'select i.administrators from institute_branch i join branch b on b.id = i.branch where b.organisation = ?',
       id,
     )
-    .flatMap(({ administrators }) => administrators.split('\n').filter(Boolean));
+    .flatMap(({ administrators }) => readLines(administrators));
   const listed = branches.flatMap(({ value }) => value.administrators.map(({ value: phone }) => phone));
-  return before.length > 0 && !before.some(one => listed.includes(partsOf(one).phone));
+  return before.length > 0 && !before.some(({ phone }) => listed.includes(phone));
 }
 
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
-function found(institute: Institute, report: Report): Place {
+function saveInstitute(institute: Institute, report: Report): Place {
   const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
   const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
@@ -43,7 +50,7 @@ function found(institute: Institute, report: Report): Place {
       `Line ${kind.line}: ${before.name} is a ${before.type === 'S' ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
     ]);
   }
-  if (before && before.name !== name && isOther(id, branches)) {
+  if (before && before.name !== name && isOfOtherInstitute(id, branches)) {
     throw new FileFaults([
       `Line ${number.line}: ${id} is the number of ${before.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
     ]);
@@ -64,7 +71,7 @@ function found(institute: Institute, report: Report): Place {
     merchant || null,
   );
   keepInstitutePage(id, name);
-  rule(id, rulesIn(institute), report);
+  saveRules(id, rulesIn(institute), report);
   const known = store.all<Row>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
      where b.organisation = ? order by b.id`,
@@ -86,7 +93,7 @@ function found(institute: Institute, report: Report): Place {
       branch = insertBranch(id, name, head);
       report.push(`Made the branch ${name}.`);
     }
-    // One that the app has added comes without any SMS.
+    // A branch that the app has added comes without any SMS.
     store.run(
       `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
        on conflict do nothing`,
@@ -108,9 +115,9 @@ function found(institute: Institute, report: Report): Place {
   return { id, head, report };
 }
 
-/** Lines are of the file alone. */
+/** Without the lines in which something stands: an empty line above it changes nothing. */
 const asText = (said: unknown) => JSON.stringify(said, (name, value) => (name === 'line' ? undefined : value));
-function rule(id: number, rules: Rules, report: Report) {
+function saveRules(id: number, rules: Rules, report: Report) {
   const { before } = store.one<{ before: string }>('select rules before from organisation where id = ?', id)!;
   const known = readRules(before);
   const changed = (Object.keys(rules) as (keyof Rules)[]).filter(name => asText(rules[name]) !== asText(known[name]));
@@ -119,12 +126,12 @@ function rule(id: number, rules: Rules, report: Report) {
   report.push(`As the file says from now on: ${changed.join(', ')}.`);
 }
 
-/** What waits for classes and subjects, which the app's screens make. */
-function notes(
+/** Tells what waits for classes, subjects and people, which the app's screens make. */
+function reportAwaited(
   { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
   { head, report }: Place,
 ) {
-  const classes = classesOf(head);
+  const classes = classesToSet(head);
   const waiting = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
   if (!classes.length && waiting.length)
     report.push(`There are no classes yet. They get ${waiting.join(', ')} as soon as the app has them.`);
@@ -146,8 +153,8 @@ function notes(
     ]).map(name => `subject ${name}`),
   ];
   for (const { value } of branches) {
-    for (const { name, value: phone } of trusted.flatMap(kind => value[kind])) {
-      if (!personOf(partsOf(`${phone} ${name}`))) awaited.push(name);
+    for (const person of specialLists.flatMap(list => value[list])) {
+      if (!personOf(namesIn(person))) awaited.push(person.name);
     }
   }
   if (awaited.length) {
@@ -157,23 +164,35 @@ function notes(
   }
 }
 
-const parts = { shelve, appoint, entrust, price, examine, ask };
-/** What the file says for each part that deals with classes, wherever it stands there. */
+/** The parts of a file, in the order in which they are applied. */
+const parts = {
+  folders: saveDriveFolders,
+  administrators: saveAdministrators,
+  specialRights: saveSpecialRights,
+  prices: savePrices,
+  exams: saveExams,
+  polls: savePolls,
+};
+type Part = keyof typeof parts;
+const allParts = Object.keys(parts) as Part[];
+/** Those that name classes, subjects or people of the app. */
+const followingParts: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
+/** What the file says for a part, wherever it stands there. */
 const sayings = ({ polls, grades, branches, ...file }: Institute) => {
   const said = {
-    shelve: branches.map(({ name, value }) => [name, value['drive folders']]),
-    appoint: '',
-    entrust: branches,
-    price: [file['fee names'], file['class prices']],
-    examine: [file['graded subjects'], grades, file['term exams']],
-    ask: polls,
+    folders: branches.map(({ name, value }) => [name, value['drive folders']]),
+    administrators: '',
+    specialRights: branches,
+    prices: [file['fee names'], file['class prices']],
+    exams: [file['graded subjects'], grades, file['term exams']],
+    polls,
   };
-  return (part: keyof typeof parts) => asText(said[part]);
+  return (part: Part) => asText(said[part]);
 };
 const textBefore = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
 /** Tells of each part whether the file says the same as the one before. */
-function comparedWithLast(institute: Institute, text: string): (part: keyof typeof parts) => boolean {
+function comparedWithLast(institute: Institute, text: string): (part: Part) => boolean {
   const before = textBefore(institute.number.value);
   if (before === text) return () => true;
   try {
@@ -181,28 +200,24 @@ function comparedWithLast(institute: Institute, text: string): (part: keyof type
     const own = sayings(institute);
     return part => old(part) === own(part);
   } catch {
-    // There is none, or it is of an earlier version.
+    // There was no file yet, or it is of an earlier version.
     return () => false;
   }
 }
-/** The academic session of an institute that runs, as a part of a query. */
-const runs = (organisation: string) =>
+/** The academic session of an institute that runs. */
+const runningSessionSql = (organisation: string) =>
   `(select y.id from running_session y join branch b on b.id = y.branch where b.organisation = ${organisation} and b.head = 1)`;
-/** Applies a file, and answers what was done. Nothing is when it has a fault. */
-export function applyInstitute(
-  text: string,
-  only: readonly (keyof typeof parts)[] = ['shelve', 'appoint', 'entrust', 'price', 'examine', 'ask'],
-  isNew = true,
-) {
+/** Applies a file, and answers what was done. A file with a fault changes nothing. */
+export function applyInstitute(text: string, only = allParts as readonly Part[], isNew = true) {
   const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
     const isSame = comparedWithLast(institute, text);
-    const place = found(institute, report);
-    for (const part of only) parts[part](institute, { ...place, follows: isSame(part) });
-    notes(institute, place);
+    const place = saveInstitute(institute, report);
+    for (const part of only) parts[part](institute, { ...place, isUnchanged: isSame(part) });
+    reportAwaited(institute, place);
     store.run(
-      `insert into institute_file(organisation, text, session) values (@id, @text, ${runs('@id')})
+      `insert into institute_file(organisation, text, session) values (@id, @text, ${runningSessionSql('@id')})
        on conflict(organisation) do update set text = excluded.text, session = excluded.session`,
       { id: institute.number.value, text },
     );
@@ -211,8 +226,8 @@ export function applyInstitute(
   }, institute.number.value);
 }
 
-/** The same for the file at a path, with the logo that lies beside it. */
-export function applyFile(path: string, text: string, only?: readonly (keyof typeof parts)[]) {
+/** Applies the file at a path, with the logo that lies beside it. */
+export function applyFile(path: string, text: string, only?: readonly Part[]) {
   const { number, logo } = readInstitute(text);
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
   if (picture === undefined) {
@@ -231,9 +246,9 @@ export function applyFile(path: string, text: string, only?: readonly (keyof typ
 export function followFile(organisation: number) {
   const text = textBefore(organisation);
   try {
-    if (text) applyInstitute(text, ['entrust', 'price', 'examine', 'ask'], false);
+    if (text) applyInstitute(text, followingParts, false);
   } catch (error) {
-    // A later version may ask for more than it did then: the command tells it.
+    // This version may ask for more than the one that took the file: whoever applies it again is told.
     if (!(error instanceof FileFaults)) throw error;
     log('refused', { where: 'institute file', organisation });
   }
@@ -241,7 +256,7 @@ export function followFile(organisation: number) {
 /** A year may have begun while no server ran. Whoever calls meanwhile gets a turn after each institute. */
 export async function followFiles() {
   const turned = store.all<{ id: number }>(
-    `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runs('f.organisation')}, 0)`,
+    `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runningSessionSql('f.organisation')}, 0)`,
   );
   for (const { id } of turned) {
     await waitForTurn('institutes');

@@ -46,10 +46,10 @@ export function letBegin(caller: Caller, session: number) {
   if (isNews || running !== caller.academicSession) sessionsChanged(caller);
 }
 
-let day = today();
+let knownDay = today();
 /** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
 export async function followCalendar() {
-  const last = day;
+  const last = knownDay;
   const [before, now] = [last, today()].sort() as [string, string];
   if (before === now) return;
   const turned = store.all<{ organisation: number; type: OrgType }>(
@@ -58,7 +58,7 @@ export async function followCalendar() {
      where (y.starts > :before and y.starts <= :now) or (y.ends >= :before and y.ends < :now)`,
     { before, now },
   );
-  day = today();
+  knownDay = today();
   try {
     for (const institute of turned) {
       await waitForTurn('calendar');
@@ -66,7 +66,7 @@ export async function followCalendar() {
     }
   } catch (error) {
     // The database went away: the next time tells all of them, since some have not heard.
-    day = last;
+    knownDay = last;
     throw error;
   }
 }

@@ -15,8 +15,8 @@ import { fingerprint, randomKey } from './secrets.ts';
 import { isForAll, isOfPortal } from './signin.ts';
 
 /** Nobody is asked again while a link is good. */
-const life = 3 * dayLength;
-const tries = 5;
+const linkLife = 3 * dayLength;
+const mostTries = 5;
 
 /** A password of the portal stands for a person, not for the number, and the number that everybody tries is nobody's. */
 export const holdsNumber = ({ phone, device }: Caller) => !isForAll(phone) && !isOfPortal({ hash: device });
@@ -36,7 +36,7 @@ export function mailOf(caller: Caller) {
     phone,
     account,
   ) ?? { asked: null, given: null };
-  const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
+  const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
   return {
     // Whoever looks after records could have put an own address there, for others to confirm unread: it would open all
@@ -46,7 +46,7 @@ export function mailOf(caller: Caller) {
   };
 }
 
-const answer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
+const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.run(
     `insert into mail_question(account, phone, address, hash, time) values (?, ?, ?, ?, ?)
      on conflict(account) do update set phone = excluded.phone, address = excluded.address, hash = excluded.hash,
@@ -58,7 +58,7 @@ const answer = ({ account, phone }: Caller, address: string | null, hash: string
     now(),
   );
 /** Nobody writes any more to an address that its owner has taken back: a family has it in the record of each child. */
-export function haveNoMail(caller: Caller) {
+export function forgetMail(caller: Caller) {
   const { account, phone } = caller;
   store.run(
     `update details set mail = null where lower(mail) = (select lower(mail) from details where account = ?)
@@ -66,7 +66,7 @@ export function haveNoMail(caller: Caller) {
     account,
     phone,
   );
-  answer(caller, null, null);
+  saveAnswer(caller, null, null);
 }
 /** Sends the link, as soon as the mail server takes it. Answers whether it may: strangers are not to be flooded. */
 export function sendLink(caller: Caller, address: string) {
@@ -74,7 +74,7 @@ export function sendLink(caller: Caller, address: string) {
   if (!mayAskElsewhere(account)) return false;
   hasAskedElsewhere(address, account);
   const key = randomKey();
-  answer(caller, address, fingerprint(key));
+  saveAnswer(caller, address, fingerprint(key));
   sendOut(
     address,
     'mail',
@@ -86,14 +86,15 @@ The link is good for three days. If you did not ask for it, do nothing.`,
   return true;
 }
 
-const isGood = 'hash = ? and time > ? and tries < ?';
-const goodLink = (key: string) => [fingerprint(key), now() - life, tries] as const;
-export const isLink = (key: string) => !!store.one(`select 1 from mail_question where ${isGood}`, ...goodLink(key));
+const isGoodLinkSql = 'hash = ? and time > ? and tries < ?';
+const linkValues = (key: string) => [fingerprint(key), now() - linkLife, mostTries] as const;
+export const isLink = (key: string) =>
+  !!store.one(`select 1 from mail_question where ${isGoodLinkSql}`, ...linkValues(key));
 /** Answers whether the address is proved: the number has to be that of the person who gave it, then and now. */
 export function followLink(key: string, number: string) {
   const found = store.one<{ account: number; phone: string | null; address: string }>(
-    `update mail_question set tries = tries + 1 where ${isGood} returning account, phone, address`,
-    ...goodLink(key),
+    `update mail_question set tries = tries + 1 where ${isGoodLinkSql} returning account, phone, address`,
+    ...linkValues(key),
   );
   const owner =
     found &&

@@ -122,7 +122,7 @@ export const listedSessions = ({ head }: Caller) =>
      from academic_session where branch = ? order by starts desc`,
     head,
   );
-export const setActive = ({ id }: AcademicSession, active: boolean) =>
+export const openSession = ({ id }: AcademicSession, active: boolean) =>
   store.run('update academic_session set status = ? where id = ?', active ? 'P' : 'W', id);
 /** `changed` "staff" or "students" leaves the others as they are. */
 export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>

@@ -1,14 +1,15 @@
 /** Brings rows in line with what an institute's file says, and tells what was done. */
 import { store } from '../store/store.ts';
 
-/** What was done, in words. */
+/** What was done, in words for whoever runs the server. */
 export type Report = string[];
+/** The institute that is brought in line, with its head branch. */
 export interface Place {
   id: number;
   head: number;
   report: Report;
-  /** The file says the same as before, so what it doesn't name has got another name in the app, and keeps what it has. */
-  follows?: boolean;
+  /** The file is as it was: what it doesn't name was renamed in the app, and stays. */
+  isUnchanged?: boolean;
 }
 export interface Row {
   id: number;
@@ -20,38 +21,27 @@ export function settle(
   { table, where, what }: { table: string; where: Record<string, number>; what: string },
   wanted: readonly Record<string, string | number>[],
   report: Report,
-  mayGo: (id: number) => boolean = () => true,
+  mayRemove: (id: number) => boolean = () => true,
 ) {
-  const place = Object.entries(where);
-  const condition = place.map(([column]) => `${column} = ?`).join(' and ');
-  const values = place.map(([, value]) => value);
+  const conditions = Object.keys(where).map(column => `${column} = ?`);
   const before = store.all<Record<string, string | number> & Row>(
-    `select * from ${table} where ${condition} order by id`,
-    ...values,
+    `select * from ${table} where ${conditions.join(' and ')} order by id`,
+    ...Object.values(where),
   );
   for (const row of wanted) {
     const known = before.find(({ name }) => name === row.name);
-    const columns = Object.keys(row).filter(column => known?.[column] !== row[column]);
-    if (!columns.length) continue;
-    const given = columns.map(column => row[column]!);
-    if (known) {
-      store.run(
-        `update ${table} set ${columns.map(column => `${column} = ?`).join(', ')} where id = ?`,
-        ...given,
-        known.id,
-      );
-    } else {
-      store.insert(
-        `insert into ${table}(${[...Object.keys(where), ...columns].join(', ')})
-         values (${[...values, ...given].map(() => '?').join(', ')})`,
-        ...values,
-        ...given,
-      );
-    }
+    const changes = Object.fromEntries(Object.entries(row).filter(([column, value]) => known?.[column] !== value));
+    if (!Object.keys(changes).length) continue;
+    if (known) store.change(table, known.id, changes);
+    else store.add(table, { ...where, ...changes });
     report.push(`${known ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
   for (const { id, name } of before.filter(({ name }) => !wanted.some(row => row.name === name))) {
-    if (mayGo(id)) store.run(`delete from ${table} where id = ?`, id);
-    report.push(mayGo(id) ? `Removed ${what} ${name}.` : `${what} ${name} is in use and stays.`);
+    if (mayRemove(id)) {
+      store.run(`delete from ${table} where id = ?`, id);
+      report.push(`Removed ${what} ${name}.`);
+    } else {
+      report.push(`${what} ${name} is in use and stays.`);
+    }
   }
 }

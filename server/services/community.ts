@@ -46,7 +46,7 @@ import {
 import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
-import { haveNoMail, holdsNumber, mailOf, sendLink } from '../domain/recovery.ts';
+import { forgetMail, holdsNumber, mailOf, sendLink } from '../domain/recovery.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
@@ -95,7 +95,7 @@ serve(timelineService, {
   changeContact(caller, { email }) {
     if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
-    if (!email) haveNoMail(caller);
+    if (!email) forgetMail(caller);
     else if (!sendLink(caller, email)) return tooManyLinks;
     return {};
   },

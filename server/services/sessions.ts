@@ -10,8 +10,8 @@ import {
   addSession,
   changeSession,
   listedSessions,
+  openSession,
   refusalOfSession,
-  setActive,
   showSession,
 } from '../domain/sessions.ts';
 import { serve } from '../remoting.ts';
@@ -45,7 +45,7 @@ serve(sessionService, {
   },
 
   switchSession(caller, { session, value, changed }) {
-    if (value === 'open' || value === 'closed') setActive(session, value === 'open');
+    if (value === 'open' || value === 'closed') openSession(session, value === 'open');
     else showSession(session, value, changed);
     sessionsChanged(caller);
     return {};
