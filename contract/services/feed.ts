@@ -1,4 +1,5 @@
 /** The feed and the dashboard of an account. */
+import type { Choice } from '../kinds.ts';
 import { as, reads, service, type Wired } from '../service.ts';
 
 export interface FeedItem {
@@ -18,15 +19,20 @@ export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Prom
 const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
 const feed = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
 
+export const entryType = 'holiday-H|event-E|workingDay-W';
 export interface CalendarEntry {
   id: number;
   name: string;
   starts: string;
   ends: string;
-  /** "H" holiday, "W" working day, "E" event. */
-  type: string;
+  type: Choice<typeof entryType>;
 }
-const calendarEntryFields: Wired<CalendarEntry> = { id: 'holId', starts: 'startDt', ends: 'endDt' };
+const calendarEntryFields: Wired<CalendarEntry> = {
+  id: 'holId',
+  starts: 'startDt',
+  ends: 'endDt',
+  type: `type:${entryType}`,
+};
 export interface DriveFolder {
   id: number;
   /** The id by which the folder is opened. */
@@ -46,21 +52,22 @@ export interface DriveFile {
   own: boolean;
 }
 const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
+export const feeType = 'credit-C|debit-D';
 export interface UnbilledFee {
   name: string;
   day: string;
   amount: string;
-  /** "C" credit, "D" debit. */
-  type: string;
+  type: Choice<typeof feeType>;
 }
-const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: 'ttype' };
+const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
+export const onlinePayment = 'active-A|notActivated-I';
 export interface DashboardState {
   /** Attendance as `days.ts` reads it, of a coaching student in each subject, and the first and last day on view. */
   days: string;
   starts: string | null;
   ends: string | null;
-  /** Online payment: "A" active, "I" not activated. */
-  payment: string;
+  /** Whether the institute takes payments online. */
+  payment: Choice<typeof onlinePayment>;
   /** The outstanding fee, and the form in which a payment names it. */
   owed: string | null;
   sum: string | null;
@@ -69,7 +76,7 @@ const dashboardStateFields: Wired<DashboardState> = {
   days: 'att',
   starts: 'sdt',
   ends: 'edt',
-  payment: 'astat',
+  payment: `astat:${onlinePayment}`,
   owed: 'out',
   sum: 'xo',
 };

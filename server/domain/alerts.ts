@@ -3,12 +3,13 @@
  * shows all of them as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
+import { roles } from '../../contract/records.ts';
 import { type Alert, type Group, tagOf } from '../../contract/topics.ts';
 import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
 import { store } from '../store/store.ts';
 import { mayOpenSql } from './accounts.ts';
-import { now } from './clock.ts';
+import { minute, now } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { accountsIn } from './places.ts';
 import { isStaffSql } from './roles.ts';
@@ -53,7 +54,7 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select d.session, a.id account, case when a.role = 'S' and ${fullNameSql} <> '' then ${fullNameSql}
+    `select d.session, a.id account, case when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
        when exists (
          select 1 from person q join account x on x.person = q.id join branch y on y.id = x.branch
          where q.phone = p.phone and ${isStaffSql('x')} and x.active = 1 and y.organisation = o.id and y.id <> b.id)
@@ -128,7 +129,7 @@ async function send(news: Waiting) {
       queue.push(news);
       sendNext();
     };
-    setTimeout(retry, pause * 60_000).unref();
+    setTimeout(retry, pause * minute).unref();
     return;
   }
   if (newest.get(placeOf(news)) === news) newest.delete(placeOf(news));

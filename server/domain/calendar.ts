@@ -25,8 +25,8 @@ export type StoredEntry = Entry & { id: number; website: number };
 /** How the table keeps them. */
 const typeLetters = { holiday: 'H', event: 'E', workingDay: 'W' } as const;
 const audienceLetters = { everybody: 'A', staff: 'T', students: 'S' } as const;
-const columnsSql = `id, name, starts, ends, website,
-  case type when 'H' then 'holiday' when 'E' then 'event' else 'workingDay' end type,
+const typeSql = "case type when 'H' then 'holiday' when 'E' then 'event' else 'workingDay' end";
+const columnsSql = `id, name, starts, ends, website, ${typeSql} type,
   case when branch is null then 'institute' else 'branch' end reach,
   case audience when 'A' then 'everybody' when 'T' then 'staff' else 'students' end audience`;
 const rowOf = (caller: Caller, { name, type, starts, ends, reach, audience }: Entry) => ({
@@ -99,7 +99,7 @@ export const showEntry = ({ id }: StoredEntry, website: boolean) =>
 /** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
-    `select id, name, starts, ends, type from calendar_entry
+    `select id, name, starts, ends, ${typeSql} type from calendar_entry
      where ${concernsBranchSql} and ends >= :since and (:isAdmin = 1 or audience in ('A', :audience))
      order by starts, id`,
     {

@@ -1,9 +1,10 @@
 /** What students suggest to their branch. */
 import type { PageRequest } from '../../contract/pages.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
-import { now } from './clock.ts';
+import { momentOf, now } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { tellOffice } from './news.ts';
 import { pageOf } from './pages.ts';
@@ -23,10 +24,10 @@ interface Suggestion {
  */
 function queryOf(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
-  if (caller.type !== 'S' || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
+  if (caller.type === orgTypes.coaching || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
   const { ended, begins } = neighboursOf(caller, session);
-  const from = ended ? Date.parse(`${ended}T24:00+05:30`) : 0;
-  const until = begins ? Date.parse(`${begins}T00:00+05:30`) : Number.MAX_SAFE_INTEGER;
+  const from = ended ? momentOf(ended, '24:00') : 0;
+  const until = begins ? momentOf(begins) : Number.MAX_SAFE_INTEGER;
   return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {

@@ -1,7 +1,8 @@
-/** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
+/** Feed and dashboard of whoever is signed in: ids in a call never show more than that. */
 import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
-import { type DashboardState, feedService } from '../../contract/services/feed.ts';
+import { orgTypes } from '../../contract/records.ts';
+import { type DashboardState, feedService, type UnbilledFee } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionRegister } from '../domain/attendance.ts';
 import { calendarOf } from '../domain/calendar.ts';
@@ -16,22 +17,27 @@ import { notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
-  const balance = caller.student ? balanceOf(caller.account) : 0;
-  const isCoached = caller.student && caller.type === 'C';
-  return {
-    days: isCoached
-      ? lessonsText(lessonsOf(caller))
-      : ((session && sessionRegister(session).read(caller.account)) ?? ''),
-    starts: null,
-    ends: null,
-    ...(isCoached ? monthsOfLessons() : session && { starts: session.starts, ends: session.ends }),
-    // The demo's payment page stands in for the bank.
-    payment: merchantOf(caller.organisation) ? 'A' : 'I',
-    owed: caller.student ? rupees(balance) : null,
-    sum: caller.student ? opaque('fee', caller.account) : null,
-  };
+/** The attendance on view, from its first to its last day. A student of a coaching institute has one for each subject. */
+function attendanceOf(caller: Caller, session: AcademicSession | undefined) {
+  if (caller.student && caller.type === orgTypes.coaching)
+    return { days: lessonsText(lessonsOf(caller)), ...monthsOfLessons() };
+  if (!session) return { days: '', starts: null, ends: null };
+  return { days: sessionRegister(session).read(caller.account) ?? '', starts: session.starts, ends: session.ends };
 }
+const stateOf = (caller: Caller, session: AcademicSession | undefined): DashboardState => ({
+  ...attendanceOf(caller, session),
+  payment: merchantOf(caller.organisation) ? 'active' : 'notActivated',
+  owed: caller.student ? rupees(balanceOf(caller.account)) : null,
+  sum: caller.student ? opaque('fee', caller.account) : null,
+});
+
+const unbilledFees = (student: number): UnbilledFee[] =>
+  openCharges(student).map(({ name, day, amount }) => ({
+    name,
+    day,
+    amount: rupees(Math.abs(amount)),
+    type: amount < 0 ? 'credit' : 'debit',
+  }));
 
 serve(feedService, {
   staffFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
@@ -43,17 +49,9 @@ serve(feedService, {
     return {
       calendar: part === 'own' ? null : calendarOf(caller, session),
       folders: part === 'all' ? topFolders(caller) : null,
-      fees:
-        caller.student && part !== 'calendar'
-          ? openCharges(caller.account).map(({ name, day, amount }) => ({
-              name,
-              day,
-              amount: rupees(Math.abs(amount)),
-              type: amount < 0 ? 'C' : 'D',
-            }))
-          : null,
+      fees: caller.student && part !== 'calendar' ? unbilledFees(caller.account) : null,
       state: stateOf(caller, session),
-      polls: poll ? [{ id: String(poll.id), text: poll.text, answered: false }] : [],
+      polls: poll ? [{ id: poll.id, text: poll.text, answered: false }] : [],
     };
   },
 

@@ -4,7 +4,15 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, lastAbsence, letterOn, monthsBetween, presence } from '../../../../contract/days.ts';
-import { feedService } from '../../../../contract/services/feed.ts';
+import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
+import {
+  type CalendarEntry,
+  type DashboardState,
+  entryType,
+  feedService,
+  feeType,
+  onlinePayment,
+} from '../../../../contract/services/feed.ts';
 import {
   attendance as attendanceTable,
   calendar as calendarTable,
@@ -34,16 +42,15 @@ interface AttendanceRow {
   days: string | null;
   starts: string | null;
   ends: string | null;
-  payment: string | null;
+  payment: DashboardState['payment'] | null;
   owed: string | null;
   sum: string | null;
 }
-interface CalendarRow {
-  name: string;
-  starts: string;
-  ends: string;
-  type: string;
-}
+type CalendarRow = Omit<CalendarEntry, 'id'>;
+/* The device has the wire's letters, which earlier versions and other pages read too. */
+const keptAttendance = { payment: `payment:${onlinePayment}` };
+const keptEntry = { type: `type:${entryType}` };
+const keptFee = { type: `type:${feeType}` };
 const state = store({
   attendance: undefined as AttendanceRow | undefined,
   calendar: [] as CalendarRow[],
@@ -52,12 +59,14 @@ const state = store({
 
 async function show(answered: boolean) {
   const [[attendance], calendar, fees] = await Promise.all([
-    ownRows<AttendanceRow>(attendanceTable),
-    ownRows<CalendarRow>(calendarTable, { sql: 'ORDER BY rowid' }),
-    ownRows<FeeLine>(feeTable, { sql: 'ORDER BY rowid' }),
+    ownRows<object>(attendanceTable),
+    ownRows<object>(calendarTable, { sql: 'ORDER BY rowid' }),
+    ownRows<object>(feeTable, { sql: 'ORDER BY rowid' }),
     showDrive(answered),
   ]);
-  Object.assign(state, { attendance, calendar, fees });
+  state.attendance = attendance && recordFromWire<AttendanceRow>(attendance, keptAttendance);
+  state.calendar = calendar.map(row => recordFromWire<CalendarRow>(row, keptEntry));
+  state.fees = fees.map(row => recordFromWire<FeeLine>(row, keptFee));
 }
 
 async function load() {
@@ -69,27 +78,17 @@ async function load() {
     ...(calendar
       ? replaceOwn(
           calendarTable,
-          calendar.map(({ id, name, starts, ends, type }) => ({
-            id,
-            name,
-            starts,
-            ends,
-            type,
-          })),
+          calendar.map(({ id, name, starts, ends, type }) => recordToWire({ id, name, starts, ends, type }, keptEntry)),
         )
       : []),
     ...(folders ? keepFolders(folders) : []),
     ...replaceOwn(
       feeTable,
-      (fees ?? []).map(({ name, day, amount, type }) => ({
-        name,
-        day,
-        amount,
-        type,
-        owed: owed ?? '0',
-      })),
+      (fees ?? []).map(({ name, day, amount, type }) =>
+        recordToWire({ name, day, amount, type, owed: owed ?? '0' }, keptFee),
+      ),
     ),
-    ...replaceOwn(attendanceTable, [{ days, starts, ends, payment, owed, sum }]),
+    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, keptAttendance)]),
   ]);
   await show(true);
   const [poll] = polls;
@@ -131,7 +130,7 @@ function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
   });
 }
 
-const entryTypes: Record<string, string> = { H: 'Holiday', W: 'Working', E: 'Event' };
+const typeNames = { holiday: 'Holiday', workingDay: 'Working', event: 'Event' } as const;
 const calendarMonths = createMonths();
 function calendarTile(entries: readonly CalendarRow[]) {
   const next = entries.find(({ starts }) => starts.slice(0, 10) >= schoolDay());
@@ -143,13 +142,13 @@ function calendarTile(entries: readonly CalendarRow[]) {
       .filter(({ starts }) => starts.startsWith(key))
       .map(
         ({ name, starts, ends, type }) =>
-          html`<tr><td>${name}</td><td>${day(starts)}</td><td>${day(ends)}</td><td>${entryTypes[type]}</td></tr>`,
+          html`<tr><td>${name}</td><td>${day(starts)}</td><td>${day(ends)}</td><td>${typeNames[type]}</td></tr>`,
       )}</tbody></table>`;
   return tile({
     name: 'Calendar',
     icon: 'calendar',
     title: next ? `${next.name} on ${day(next.starts)}` : 'No upcoming event',
-    note: next && entryTypes[next.type],
+    note: next && typeNames[next.type],
     details: () =>
       calendarMonths(
         keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
@@ -161,9 +160,9 @@ function calendarTile(entries: readonly CalendarRow[]) {
 
 async function payOnline(sum: string | null, activity?: (typeof institute.payable)[number]) {
   const { payment, owed } = state.attendance!;
-  if (payment === 'I') return say('Online payment is not activated');
+  if (payment === 'notActivated') return say('Online payment is not activated');
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
-  if (payment === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
+  if (payment === 'active' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
 function feeTile({ owed, sum }: AttendanceRow) {
   const receipts = isSchool && wayTo('receipts');

@@ -1,16 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { withBalance } from './fee-lines.ts';
+import { type FeeLine, withBalance } from './fee-lines.ts';
 
 test('the lines add up to what is owed, with the balance that receipts have left', () => {
-  const lines = [
-    { name: 'Bus', day: '2026-04-01', amount: '1000.50', type: 'D' },
-    { name: 'Discount', day: '2026-04-02', amount: '100', type: 'C' },
+  const lines: FeeLine[] = [
+    { name: 'Bus', day: '2026-04-01', amount: '1000.50', type: 'debit' },
+    { name: 'Discount', day: '2026-04-02', amount: '100', type: 'credit' },
   ];
   const before = (owed: string) =>
     withBalance(lines, owed).map(({ name, amount, type }) => [name, amount, type].join());
-  assert.deepEqual(before('900.50'), ['Bus,1000.50,D', 'Discount,100,C']);
-  assert.equal(before('650.50')[0], 'Previous Balance,250,C');
-  assert.equal(before('1000.50')[0], 'Previous Balance,100,D');
+  assert.deepEqual(before('900.50'), ['Bus,1000.50,debit', 'Discount,100,credit']);
+  assert.equal(before('650.50')[0], 'Previous Balance,250,credit');
+  assert.equal(before('1000.50')[0], 'Previous Balance,100,debit');
   assert.deepEqual(withBalance([], '0'), []);
 });
