@@ -2,13 +2,20 @@
 import type { Role } from '../records.ts';
 import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
-/** `session` is the chosen academic session and the own section, joined by "@@"; "null" asks for the running session. */
+/** In the place of the chosen academic session: the one that runs. */
+const runningSession = 'null';
+/** The chosen session and the own section travel as one text. */
+export const toSessionText = (session: string | undefined, section: string | null) =>
+  `${session ?? runningSession}@@${section ?? ''}`;
+export const sessionIn = (text: string) => text.split('@@')[0];
+
+/** `session` is written by `toSessionText`. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
-/** Not when a student's access is held for unpaid dues; null for staff. */
+/** False for a student who is kept out for unpaid dues; null for staff. */
 const mayEnter = valued('yes?', 'sa');
 /** The head branch is an office: the students are in other branches. */
 const isOffice = valued('yes?', 'ofc');
-/** Only those that the caller may see have a value. Section and batch are one thing, as are class and course. */
+/** The others are null for who may not see them. `sections` are a coaching institute's batches. */
 const figures = 'sections#? students#? staff#? dues? enquiries#? earning? expense? sms#? logins#?';
 
 export const schoolHome = service(
@@ -18,7 +25,7 @@ export const schoolHome = service(
       role: as<Role>(),
       mayEnter,
       isOffice,
-      /** The outstanding fee, and the opaque form that a payment carries. */
+      /** The outstanding fee, and the key by which it is paid. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
       access: as<string | null>(),

@@ -4,7 +4,7 @@ import { recordToWire } from '../replies.ts';
 import { as, does, reads, service, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
-  /** Else by card. */
+  /** Otherwise it is paid by card. */
   byWallet: boolean;
   /** Where a fee is paid by the wallet. */
   address: string;
@@ -52,19 +52,23 @@ const paymentFields: Wired<Payment> = {
   note7: 'udf7',
 };
 
+/** What is to be paid travels by the key that home and dashboard have for it. */
+export const toSum = (key: string) => `${key}@@Y`;
+export const keyOfSum = (sum: string) => sum.split('@@')[0]!;
+/** The status by which a page asks whether the payment page can take over. */
+export const handingOver = '2';
+
 export const paymentService = service('dwrPaymentService', {
-  /** `sum`: what is to be paid, as the home and the dashboard name it, and "@@Y". */
+  /** `sum` is written by `toSum`. */
   beginPayment: does(
     'getPaymentDtlsA',
     'student',
     'sum $bid $eovid $name $otype $oid $hbid',
     as<Payment>(undefined, paymentFields),
-    {
-      again: true,
-    },
+    { again: true },
   ),
   cancelPayment: takesBack('deleteTxnA', 'student', 'payment:payment $otype'),
-  /** "2": asks whether its page can take over. */
+  /** `status` is `handingOver`. */
   handOverPayment: reads('updateTxnStatusA', 'student', 'status payment:payment $otype'),
 });
 
@@ -76,16 +80,16 @@ const handOff = (values: Record<string, string>) =>
   Object.entries(values)
     .map(([key, value]) => `${key}:${encodeURIComponent(value)}`)
     .join('@@');
-const pick = (payment: Payment, names: string) => {
+const fieldsOf = (payment: Payment, names: string) => {
   const sent = recordToWire(payment, paymentFields) as Record<string, string>;
   return Object.fromEntries(names.split(' ').map(name => [name, sent[name]!]));
 };
-const notes = 'udf2 udf3 udf4 udf5 udf1 udf6';
+const noteNames = 'udf2 udf3 udf4 udf5 udf1 udf6';
 export const cardHandOff = (payment: Payment) =>
   handOff(
-    pick(
+    fieldsOf(
       payment,
-      `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${notes} udf7`,
+      `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${noteNames} udf7`,
     ),
   );
 /** An activity that is paid for, as its tile shows it. */
@@ -98,12 +102,12 @@ export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
     amount: payment.amount,
     eid: item,
     aname: name,
-    ...pick(payment, `email etxnId fname lname pInfo txnid ${notes}`),
+    ...fieldsOf(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
     phone: payment.phone.split(',')[0]!,
     totAmt: payment.amount,
     otype: 'S',
   });
-/** What the page has to know of it. */
+/** What the payment page reads of its address. */
 export function readHandOff(text: string) {
   const values: Record<string, string | undefined> = Object.fromEntries(
     text.split('@@').map(pair => {

@@ -2,7 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { holds } from '../../contract/rights.ts';
-import { coachingHome, schoolHome } from '../../contract/services/home.ts';
+import { coachingHome, schoolHome, sessionIn } from '../../contract/services/home.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -15,47 +15,35 @@ import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
+/** Staff without any right have "NA"; administrators need none, and students get none. */
 const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
 const mayEnter = ({ student, account }: Caller) => (student ? !isHeld(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
+const payablesOf = (caller: Caller) =>
+  activitiesFor(caller).map(({ name, value: { about, amount } }) => {
+    const key = opaque('activity', name);
+    return { name, about, amount: rupees(amount), item: key, sum: key };
+  });
 
 serve(schoolHome, {
   home(caller, { day, session }) {
-    const reply = {
-      role: caller.role,
-      mayEnter: mayEnter(caller),
-      isOffice: caller.admin ? isOffice(caller) : null,
-      owed: null,
-      owedKey: null,
-      access: rightsOf(caller),
-      figures: [],
-      sessions: [],
-      classes: classesOf(caller, caller.academicSession),
-      payables: [],
-      waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
-    };
-    if (caller.student) {
-      const balance = balanceOf(caller.account);
-      return {
-        ...reply,
-        owed: rupees(balance),
-        owedKey: opaque('fee', caller.account),
-        payables: activitiesFor(caller).map(({ name, value: { about, amount } }) => ({
-          name,
-          about,
-          amount: rupees(amount),
-          item: opaque('activity', name),
-          sum: opaque('activity', name),
-        })),
-      };
-    }
-    const sessions = sessionsOf(caller);
-    const chosen = sessions.find(({ id }) => id === session.split('@@')[0]);
+    const { role, student, admin, account, academicSession } = caller;
+    const sessions = student ? [] : sessionsOf(caller);
+    const chosen = sessions.find(({ id }) => id === sessionIn(session));
+    const shownSession = chosen ? Number(chosen.id) : academicSession;
     return {
-      ...reply,
-      figures: shownFigures(caller, chosen ? Number(chosen.id) : caller.academicSession, isDay(day) ? day : today()),
-      sessions: sessions,
+      role,
+      mayEnter: mayEnter(caller),
+      isOffice: admin ? isOffice(caller) : null,
+      owed: student ? rupees(balanceOf(account)) : null,
+      owedKey: student ? opaque('fee', account) : null,
+      access: rightsOf(caller),
+      figures: shownFigures(caller, shownSession, isDay(day) ? day : today()),
+      sessions,
+      classes: classesOf(caller, academicSession),
+      payables: student ? payablesOf(caller) : [],
+      waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
     };
   },
 });

@@ -1,6 +1,6 @@
 /** Online payments: a page names what is to be paid, and gets the figures. */
 import { rupees } from '../../contract/money.ts';
-import { paymentService } from '../../contract/services/payments.ts';
+import { handingOver, keyOfSum, paymentService } from '../../contract/services/payments.ts';
 import { surchargeFor } from '../bank.ts';
 import { chargeForActivity } from '../domain/activities.ts';
 import { reachAccounts } from '../domain/messages.ts';
@@ -10,17 +10,18 @@ import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
-const paid = refuse('This payment has already been made.');
+const alreadyPaid = refuse('This payment has already been made.');
 const unwanted = refuse('The fee has changed since this payment was started. Please start it again.');
 
 serve(paymentService, {
   beginPayment(caller, { sum }) {
-    const [key = ''] = sum.split('@@');
+    const key = keyOfSum(sum);
     const activity = reveal('activity', key);
     const isFee = reveal('fee', key) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
     // A deployment without a bank takes no payments.
     if (!merchant || (!activity && !isFee)) return notAllowed;
+    // The fee is no charge of its own.
     const charge = activity ? chargeForActivity(caller, activity) : null;
     if (charge === undefined) return nothingDue;
     // An activity is paid by the wallet, which shows and takes the amount alone.
@@ -30,7 +31,7 @@ serve(paymentService, {
     const id = opaque('payment', payment.id);
     const total = rupees(totalOf(payment));
     const [firstName = '', ...rest] = caller.name.split(' ');
-    const [{ phone, mail }] = reachAccounts([caller.account]) as [ReturnType<typeof reachAccounts>[number]];
+    const { phone, mail } = reachAccounts([caller.account])[0]!;
     return {
       byWallet,
       address: '',
@@ -57,12 +58,12 @@ serve(paymentService, {
     };
   },
   handOverPayment(_, { status, payment }) {
-    if (status !== '2') return invalid;
-    if (payment.receipt) return paid;
+    if (status !== handingOver) return invalid;
+    if (payment.receipt) return alreadyPaid;
     return isWanted(payment) ? {} : unwanted;
   },
   cancelPayment(_, { payment }) {
-    if (payment.receipt) return paid;
+    if (payment.receipt) return alreadyPaid;
     cancelPayment(payment);
     return {};
   },

@@ -5,7 +5,13 @@
 
 import { replyFromBefore } from '../../../contract/replies.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
-import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
+import {
+  type CoachingHome,
+  coachingHome,
+  type SchoolHome,
+  schoolHome,
+  toSessionText,
+} from '../../../contract/services/home.ts';
 import * as keys from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
@@ -126,7 +132,7 @@ export async function loadInstitute(session = picked()) {
   const day = schoolDay();
   const reply = await askNewest<HomeReply>('home', () =>
     isSchool
-      ? school.home({ day, session: `${session ?? 'null'}@@${account.section ?? ''}` })
+      ? school.home({ day, session: toSessionText(session, account.section) })
       : coaching.home({ day, session: 'null' }),
   );
   institute.loading = false;

@@ -3,9 +3,11 @@ import './fees.css';
 import { html } from 'lit-html';
 import {
   cardHandOff,
+  handingOver,
   type PaidActivity,
   type Payment,
   paymentService,
+  toSum,
   walletHandOff,
 } from '../../../../contract/services/payments.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -26,9 +28,9 @@ function addressOf(payment: Payment, activity: PaidActivity | undefined): string
   return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
 }
 
-/** `sum` is the opaque form of what is to be paid: the fee, or that of an activity. */
-export async function pay(sum: string, activity?: PaidActivity) {
-  const payment = await ask(server.beginPayment({ sum: `${sum}@@Y` }), { cover: true });
+/** `key` is that of the fee, or of an activity. */
+export async function pay(key: string, activity?: PaidActivity) {
+  const payment = await ask(server.beginPayment({ sum: toSum(key) }), { cover: true });
   if (!payment) return;
   const { id, charge, total, phone } = payment;
   const address = addressOf(payment, activity);
@@ -40,7 +42,7 @@ export async function pay(sum: string, activity?: PaidActivity) {
     Name: nameAndClass(),
     'Phone Number': phone,
   };
-  /** Cancelled, or on its way: until then whoever leaves the window cancels it. */
+  /** The payment was cancelled or handed over. Whoever closes the window before that cancels it. */
   let isSettled = false;
   const settle = () => {
     isSettled = true;
@@ -51,7 +53,7 @@ export async function pay(sum: string, activity?: PaidActivity) {
   };
   const open = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: '2', payment: id }), { cover: true }))) return;
+    if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { cover: true }))) return;
     tell('openBrowser', address);
     settle();
   };
