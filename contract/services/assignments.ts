@@ -3,6 +3,8 @@ import { adds, as, does, type Row, reads, service, sets, takesBack } from '../se
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
+/** Pages send it as `section`, for all places of the student. */
+export const everySection = '-1';
 const title = `title:words${limits.title}` as const;
 const instructions = `instructions:text${limits.text}` as const;
 

@@ -12,35 +12,43 @@ import { managesCourses } from '../rights.ts';
 
 export const service = serviceOf(assignmentService);
 
-/** The device's day of a server's time, "yyyy-mm-dd". */
-export const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
+/** The day of a server's time where the device is, "yyyy-mm-dd". */
+const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
 export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / 86_400_000);
-const inWords = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
-export const dueText = (due: string) => `Submit ${inWords.format(daysLeft(due), 'day')}`;
+/** "today", "in 3 days" */
+const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
+export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;
 
-interface Named {
+/** What teachers and students have of an assignment alike. */
+interface Assignment {
   title: string;
   subject: string;
-}
-export const titleOf = ({ title, subject }: Named) => `${title} (${subject})`;
-
-interface Given extends Named {
   created: string;
   instructions: string;
 }
-type Worksheet = { file: string; name: string; size: number; duration: string | null };
-/** What was handed out. `more` stands beside the day on which it was given. */
-export const headView = (assignment: Given, more: unknown, [file]: readonly Worksheet[]) => html`
+export const titleOf = ({ title, subject }: Pick<Assignment, 'title' | 'subject'>) => `${title} (${subject})`;
+
+interface Worksheet {
+  /** Its id on the file server. */
+  file: string;
+  name: string;
+  size: number;
+  duration: string | null;
+}
+const worksheetView = ({ file: id, name, size, duration }: Worksheet) =>
+  showAttachments([{ id, name, size, duration: duration ?? '' }]);
+/** What was handed out. `secondDate` stands beside the day on which it was given. */
+export const headView = (assignment: Assignment, secondDate: unknown, [worksheet]: readonly Worksheet[]) => html`
   <article class="card">
-    <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${more}</p>
+    <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${secondDate}</p>
     <h2>${titleOf(assignment)}</h2>
     ${assignment.instructions ? html`<p class="words"><b>Instructions - </b>${richText(assignment.instructions)}</p>` : ''}
-    ${file ? showAttachments([{ id: file.file, name: file.name, size: file.size, duration: file.duration ?? '' }]) : ''}
+    ${worksheet ? worksheetView(worksheet) : ''}
   </article>`;
-/** What was answered. */
-export const answerView = (text: string, list: string) => {
-  const files: Attachment[] = readStoredList(list);
+/** What a student has submitted. */
+export const answerView = (text: string, storedFiles: string) => {
+  const files: Attachment[] = readStoredList(storedFiles);
   return html`<p class="words"><b>Answer - </b>${richText(text)}</p>${files.length ? showAttachments(files) : ''}`;
 };
 
@@ -49,13 +57,13 @@ export const factsView = ({ submitted, reviewed, place, author }: AssignmentRow)
     managesCourses() ? html`<span>by ${author}</span>` : ''
   }</small>`;
 
-const five = [1, 2, 3, 4, 5];
+const allStars = [1, 2, 3, 4, 5];
 export const starsView = (rating: number) =>
-  html`<span class="stars" role="img" aria-label="${rating} of 5 stars">${five.map(
+  html`<span class="stars" role="img" aria-label="${rating} of 5 stars">${allStars.map(
     star => html`<i class=${star <= rating ? 'lit' : ''}>${icon('star')}</i>`,
   )}</span>`;
 export const starButtons = (rating: number, rate: (rating: number) => unknown) =>
-  html`<span class="stars" role="radiogroup" aria-label="Rating">${five.map(
+  html`<span class="stars" role="radiogroup" aria-label="Rating">${allStars.map(
     star => html`<button role="radio" aria-label="${star} of 5 stars" aria-checked=${star === rating}
       class=${star <= rating ? 'lit' : ''} @click=${() => rate(star)}>${icon('star')}</button>`,
   )}</span>`;

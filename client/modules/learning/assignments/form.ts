@@ -16,37 +16,46 @@ import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
 import { service } from './assignment.ts';
 
-/** Nothing while a list is on its way. */
+/** What can be chosen. Undefined while that is asked for. */
 type Options = readonly Option[] | undefined;
-const none = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
-const lists = store({ ...none, subjects: [] as Options });
-/** The name that is looked for among a class. */
+const emptyLists = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
+const lists = store({ ...emptyLists, subjects: [] as Options });
+/** The name that somebody types to find a student of the class. */
 const search = store({ student: '' });
 
-const follow = { subject: { chapters: [], places: [] }, chapter: { files: [] }, place: { students: [] } } as const;
-/** Fills lists from a call; an answer for what was chosen before is dropped. */
-async function fill<Reply>(
-  name: keyof typeof follow,
+/** The lists that depend on a field, as they are without a choice there. */
+const dependentLists = {
+  subject: { chapters: [], places: [] },
+  chapter: { files: [] },
+  place: { students: [] },
+} as const;
+/** Reads the lists that depend on what was chosen in a field. */
+async function fillLists<Reply>(
+  field: keyof typeof dependentLists,
   call: (key: string) => Promise<Reply>,
-  read: (reply: Reply) => Partial<typeof lists>,
+  readLists: (reply: Reply) => Partial<typeof lists>,
 ) {
-  const key = form.values[name];
-  if (!key) return undefined;
+  const key = form.values[field];
+  if (!key) return;
   const reply = await ask(call(key));
-  if (form.values[name] !== key) return undefined;
-  // It can be chosen once more, and is asked for again then.
-  if (!reply) form.fill({ [name]: '' });
-  Object.assign(lists, reply ? read(reply) : follow[name]);
-  return reply;
+  const wasChangedMeanwhile = form.values[field] !== key;
+  if (wasChangedMeanwhile) return;
+  if (reply) {
+    Object.assign(lists, readLists(reply));
+    return;
+  }
+  // With an empty field the person can choose once more, and the lists are asked for again.
+  form.fill({ [field]: '' });
+  Object.assign(lists, dependentLists[field]);
 }
 function chooseSubject() {
   form.fill({ chapter: '', file: '', place: '', students: '' });
-  Object.assign(lists, none);
+  Object.assign(lists, emptyLists);
   return readSubject();
 }
 function readSubject() {
   Object.assign(lists, { chapters: undefined, places: undefined });
-  return fill(
+  return fillLists(
     'subject',
     subject => service.chaptersAndPlaces({ subject }),
     ({ chapters, places }) => ({
@@ -61,7 +70,7 @@ function chooseChapter() {
 }
 function readChapter() {
   lists.files = undefined;
-  return fill(
+  return fillLists(
     'chapter',
     chapter => service.worksheets({ chapter }),
     ({ worksheets }) => ({ files: optionsOf(worksheets, 'key') }),
@@ -74,18 +83,22 @@ function choosePlace() {
 async function readPlace() {
   lists.students = undefined;
   search.student = '';
-  await fill(
+  await fillLists(
     'place',
     place => service.students({ place }),
     ({ students }) => ({ students: optionsOf(students, 'key') }),
   );
-  // With keys a few are found sooner than the others are taken out.
+  // On a phone most hand out to the whole class. At a desk the few who are meant are quickly typed.
   if (!WEB && !form.values.students) form.fill({ students: everybody() });
 }
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
 
-const wanted = (text: string) => (value: string) => (value ? undefined : text);
-const isDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
+const mustBeChosen = (problem: string) => (value: string) => (value ? undefined : problem);
+const problemOfDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
+function studentOptions() {
+  if (!WEB) return lists.students;
+  return lists.students?.map(option => ({ ...option, hidden: !nameContains(option.label, search.student) }));
+}
 const form = createForm([
   { name: 'title', label: 'Assignment Title', rule: text(1, 50) },
   { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
@@ -95,14 +108,14 @@ const form = createForm([
     label: 'Assignment',
     kind: 'select',
     options: () => lists.files,
-    check: wanted('Please select Assignment'),
+    check: mustBeChosen('Please select Assignment'),
   },
   {
     name: 'due',
     label: 'Submit By',
     kind: 'date',
     min: schoolDay,
-    check: isDue,
+    check: problemOfDue,
   },
   {
     name: 'place',
@@ -110,19 +123,18 @@ const form = createForm([
     kind: 'select',
     options: () => lists.places,
     changed: choosePlace,
-    check: wanted('Please select Class'),
+    check: mustBeChosen('Please select Class'),
   },
   {
     name: 'students',
     label: 'Students',
     kind: 'several',
-    options: () =>
-      WEB ? lists.students?.map(one => ({ ...one, hidden: !nameContains(one.label, search.student) })) : lists.students,
-    check: wanted('Please select at least one student'),
+    options: studentOptions,
+    check: mustBeChosen('Please select at least one student'),
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
-/** Enter takes the first one that was found, and does not save yet. */
+/** Enter ticks the first student who was found. The form would be saved by it. */
 function takeFound(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
@@ -154,12 +166,12 @@ const addingView = () => html`<div class="form">
         : ''
     }
     ${form.fields(['instructions'])}</div>`;
-/** `show` opens the list where what is due on a day stands. */
-export async function handOut(reload: () => unknown, show: (due: string) => unknown) {
+/** `showDue` opens the list where an assignment stands that is due on a day. */
+export async function handOut(refresh: () => unknown, showDue: (due: string) => unknown) {
   const reply = await ask(courses.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
-  Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'key') });
+  Object.assign(lists, emptyLists, { subjects: optionsOf(reply.subjects, 'key') });
   go(
     formScreen({
       title: 'Assign Assignment',
@@ -168,10 +180,10 @@ export async function handOut(reload: () => unknown, show: (due: string) => unkn
       view: addingView,
       async save({ students, ...values }) {
         const call = service.addAssignment({ ...values, students: picked(students) }, form);
-        const done = await ask(call, { done: texts.created, failed: reload });
-        if (!done) return false;
-        Object.assign(lists, none);
-        void show(values.due);
+        const isAdded = await ask(call, { done: texts.created, failed: refresh });
+        if (!isAdded) return false;
+        Object.assign(lists, emptyLists);
+        void showDue(values.due);
         return true;
       },
     }),
@@ -183,36 +195,36 @@ export async function handOut(reload: () => unknown, show: (due: string) => unkn
   if (place) void readPlace();
 }
 
-const fields = createForm([
+const changeForm = createForm([
   { name: 'title', label: 'Title', rule: text(1, 50) },
   {
     name: 'due',
     label: 'Submit By',
     kind: 'date',
     rule: required,
-    check: due => (fields.changed().includes('due') ? notPast(due) : undefined),
+    check: due => (changeForm.changed().includes('due') ? notPast(due) : undefined),
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
 const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due: due.slice(0, 10), instructions });
-export function change(row: AssignmentRow, show: (due: string) => unknown) {
+export function changeAssignment(row: AssignmentRow, showDue: (due: string) => unknown) {
   const { id, key: assignment } = row;
-  fields.begin(`assignment ${id}`, fieldsOf(row));
+  changeForm.begin(`assignment ${id}`, fieldsOf(row));
   go(
     formScreen({
       title: 'Edit Assignment',
-      form: fields,
+      form: changeForm,
       edits: true,
       async save(values) {
-        const written = { changed: fields.changed(), seen: fields.seen() };
+        const written = { changed: changeForm.changed(), seen: changeForm.seen() };
         const reply = await ask(service.changeAssignment({ ...values, assignment, ...written }), {
           done: texts.updated,
           async failed() {
             const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
-            if (newer) fields.takeNewer(fieldsOf(newer));
+            if (newer) changeForm.takeNewer(fieldsOf(newer));
           },
         });
-        if (reply) void show(values.due);
+        if (reply) void showDue(values.due);
         return reply;
       },
     }),

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';
-import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
+import { everySection, type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
@@ -20,11 +20,17 @@ import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { answerView, daysLeft, dueText, headView, service, shortDay, starsView, titleOf } from './assignment.ts';
 
-const kinds = { Pending: 'open', Submitted: 'submitted', All: 'all' } as const;
-type Tab = keyof typeof kinds;
-const tabs = Object.keys(kinds) as Tab[];
+/** What each tab asks for. */
+const kindsByTab = { Pending: 'open', Submitted: 'submitted', All: 'all' } as const;
+type Tab = keyof typeof kindsByTab;
+const tabs = Object.keys(kindsByTab) as Tab[];
 
-const state = store({ tab: 'Pending' as Tab, month: monthOf(schoolDay()), subject: '' });
+const state = store({
+  tab: 'Pending' as Tab,
+  month: monthOf(schoolDay()),
+  /** The only one whose assignments are shown, as `subjectKey` writes it. */
+  subject: '',
+});
 const records = createRecords<GivenRow>();
 
 function load(change: Partial<typeof state> = {}) {
@@ -32,36 +38,35 @@ function load(change: Partial<typeof state> = {}) {
   const { tab, month } = state;
   return records.load(async () => {
     const call = service.givenAssignments({
-      kind: kinds[tab],
-      section: '-1',
+      kind: kindsByTab[tab],
+      section: everySection,
       month: tab === 'Pending' ? '' : month.from,
     });
     return (await ask(call, { cover: true }))?.assignments;
   });
 }
 
-/** Maths-I and Maths I are one subject. */
+/** Two classes may write a subject as "Maths-I" and "Maths I": the filter offers it once. */
 const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
 const isPending = ({ state }: GivenRow) => state === 'open';
-const whenOf = (given: GivenRow) =>
+const dateLine = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
-const nameOf = (given: GivenRow) =>
-  html`<span class=${isPending(given) && daysLeft(given.due) <= 3 ? 'is-bad' : ''}>${titleOf(given)}</span>`;
+const isUrgent = (given: GivenRow) => isPending(given) && daysLeft(given.due) <= 3;
+const titleView = (given: GivenRow) => html`<span class=${isUrgent(given) ? 'is-bad' : ''}>${titleOf(given)}</span>`;
 const row = (given: GivenRow) => {
   const { created, rating, remark } = given;
-  const waits = isPending(given);
   return html`<li><button class="row" @click=${() => open(given)}>
     <span class="text">
-      <b>${nameOf(given)}</b>
+      <b>${titleView(given)}</b>
       <small class="dates"><span>Created : ${shortDay(created)}</span>
-        <span>${whenOf(given)}</span></small>
-      ${waits ? '' : starsView(rating)}${remark ? html`<small>${remark}</small>` : ''}
+        <span>${dateLine(given)}</span></small>
+      ${isPending(given) ? '' : starsView(rating)}${remark ? html`<small>${remark}</small>` : ''}
     </span>${icon('next')}</button></li>`;
 };
 const columns = {
-  Assignment: nameOf,
+  Assignment: titleView,
   Created: ({ created }: GivenRow) => oneLine(shortDay(created)),
-  Status: whenOf,
+  Status: dateLine,
   Rating: (given: GivenRow) => (isPending(given) ? '' : starsView(given.rating)),
   Remark: ({ remark }: GivenRow) => remark,
 };
@@ -96,17 +101,18 @@ export function showGiven() {
 }
 
 async function open(given: GivenRow) {
-  const gone = ({ reason }: Record<string, unknown>) => {
+  const sayDeleted = ({ reason }: Record<string, unknown>) => {
     say(String(reason));
     void load();
   };
   const reply = await ask(service.assignment({ assignment: given.key }), {
     cover: true,
-    codes: { [commonCodes.withReason]: gone },
+    codes: { [commonCodes.withReason]: sayDeleted },
   });
   if (!reply) return;
-  const own = reply.submissions.find(({ account: whose }) => whose === account.member);
-  const submitted = async () => {
+  const own = reply.submissions.find(submission => submission.account === account.member);
+  const hasAnswer = !!own?.text || !!own?.files;
+  const afterSubmitting = async () => {
     await closeScreen(details);
     await load({ tab: 'Pending' });
   };
@@ -115,10 +121,10 @@ async function open(given: GivenRow) {
     look: 'assignment',
     full: true,
     actions: () =>
-      isPending(given) ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, own, submitted) }] : [],
-    view: () => html`${headView(given, html`<span>${whenOf(given)}</span>`, reply.files)}
+      isPending(given) ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, own, afterSubmitting) }] : [],
+    view: () => html`${headView(given, html`<span>${dateLine(given)}</span>`, reply.files)}
       <section class="card">
-        ${answerView(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
+        ${hasAnswer ? answerView(own.text, own.files) : answerView('NA', '')}
         ${own && own.state !== 'open' ? starsView(own.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
@@ -135,8 +141,11 @@ const settings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-/** What was given back is there to be improved; what was begun is still there when the screen is opened again. */
-function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, submitted: () => unknown) {
+/**
+ * Begins with what the student has submitted before, where the teacher gave that back. What was begun is still there when
+ * the screen is opened again.
+ */
+function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, afterSubmitting: () => unknown) {
   const { submission } = given;
   const composer = composerFor(`assignment ${submission}`, settings);
   composer.begin(own?.text ?? '', readStoredList(own?.files));
@@ -146,7 +155,7 @@ function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, submitted:
     const call = service.submitAssignment(answer, composer);
     if (!(await ask(call, { done: texts.submitted }))) return;
     composer.reset();
-    await submitted();
+    await afterSubmitting();
   }
   go({
     title: 'Answer Assignment',

@@ -22,24 +22,29 @@ async function read({ key }: AssignmentRow): Promise<Open | undefined> {
   return reply && assignment && { assignment, files: reply.files, submissions: reply.submissions };
 }
 
-/** One that was given back still has what was sent before. */
-const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'open' && !text && !files;
-const student = (one: SubmissionRow, review: (submission: SubmissionRow) => unknown) => html`<li class="record">
-  <div class="row"><span class="text"><b>${one.student}</b>
-    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : starsView(one.rating)}
-    ${one.state === 'open' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
+/** What has become of a student's answer. */
+function progressView({ state: progress, text, files, rating }: SubmissionRow) {
+  if (progress !== 'open') return starsView(rating);
+  // What was given back still has the answer that was sent before.
+  const wasGivenBack = !!text || !!files;
+  return wasGivenBack
+    ? html`${starsView(rating)}<small>Given back</small>`
+    : html`<small>Nothing submitted yet</small>`;
+}
+const studentRow = (submission: SubmissionRow, review: () => unknown) => html`<li class="record">
+  <div class="row"><span class="text"><b>${submission.student}</b>${progressView(submission)}</span></div>
   ${
-    one.state === 'open'
+    submission.state === 'open'
       ? ''
-      : html`<button class="chip" aria-label="Review ${one.student}" @click=${() => review(one)}>Review</button>`
+      : html`<button class="chip" aria-label="Review ${submission.student}" @click=${review}>Review</button>`
   }</li>`;
-/** `changed` hears of every decision. */
-export async function openReviews(row: AssignmentRow, changed: () => unknown) {
+/** `afterReview` is called after each answer that was accepted or given back. */
+export async function openReviews(row: AssignmentRow, afterReview: () => unknown) {
   const found = await read(row);
   if (!found) return;
   const shown = store(found);
-  async function decided() {
-    void changed();
+  async function refresh() {
+    void afterReview();
     Object.assign(shown, await read(row));
   }
   go({
@@ -49,8 +54,8 @@ export async function openReviews(row: AssignmentRow, changed: () => unknown) {
     view: () => html`
       ${headView(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
       ${factsView(shown.assignment)}
-      <ul class="list" aria-label="Students">${shown.submissions.map(one =>
-        student(one, submission => review(submission, titleOf(shown.assignment), decided)),
+      <ul class="list" aria-label="Students">${shown.submissions.map(submission =>
+        studentRow(submission, () => openReview(submission, titleOf(shown.assignment), refresh)),
       )}</ul>`,
   });
 }
@@ -60,10 +65,10 @@ interface Decision {
   comment: string;
 }
 /** What was begun is still there when the teacher, or the page, comes back. */
-function review(submission: SubmissionRow, title: string, decided: () => unknown) {
+function openReview(submission: SubmissionRow, title: string, afterReview: () => unknown) {
   const draft = `review ${submission.key}`;
-  const begun: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
-  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begun });
+  const begunReview: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
+  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begunReview });
   const problem = () => checkRule(decision.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
     Object.assign(decision, change);
@@ -76,7 +81,7 @@ function review(submission: SubmissionRow, title: string, decided: () => unknown
     if (!(await ask(call))) return;
     writeDraft(draft, '');
     await closeScreen(screen);
-    await decided();
+    await afterReview();
   };
   const screen: Screen = {
     title: 'Review Assignment',

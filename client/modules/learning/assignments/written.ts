@@ -16,16 +16,22 @@ import { loadStats, stats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
 import { managesCourses } from '../rights.ts';
 import { factsView, service, shortDay, titleOf } from './assignment.ts';
-import { change, handOut } from './form.ts';
+import { changeAssignment, handOut } from './form.ts';
 import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 type Tab = (typeof tabs)[number];
-const state = store({ tab: 'Active' as Tab, month: monthOf(schoolDay()), class: '', date: '' });
+const state = store({
+  tab: 'Active' as Tab,
+  month: monthOf(schoolDay()),
+  /** Only the assignments of a class, or those of a day, are shown. */
+  classId: '',
+  givenOn: '',
+});
 const records = createRecords<AssignmentRow>();
 
-function load(next: Partial<typeof state> = {}) {
-  Object.assign(state, { class: '', date: '', ...next });
+function load(change: Partial<typeof state> = {}) {
+  Object.assign(state, { classId: '', givenOn: '', ...change });
   const { tab, month } = state;
   return records.load(async () => {
     const call = service.assignments(
@@ -35,23 +41,24 @@ function load(next: Partial<typeof state> = {}) {
   });
 }
 const refresh = () => load();
-/** Where an assignment stands that is due on a day. */
-const show = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', month: monthOf(due) } : { tab: 'Active' });
+/** Opens the tab and month where an assignment stands that is due on this day. */
+const showDue = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', month: monthOf(due) } : { tab: 'Active' });
 
-const givenOn = ({ created }: AssignmentRow) => created.slice(0, 10);
+const dayGiven = ({ created }: AssignmentRow) => created.slice(0, 10);
 const isShown = (row: AssignmentRow) =>
-  (!state.class || row.classId === state.class) && (!state.date || givenOn(row) === state.date);
+  (!state.classId || row.classId === state.classId) && (!state.givenOn || dayGiven(row) === state.givenOn);
 
-/** What was handed in goes with it. */
-function whatGoes({ submitted }: AssignmentRow) {
-  const count = Number.parseInt(submitted, 10);
-  return count ? `Are you sure ? What was handed in is lost: ${submitted}.` : 'Are you sure ?';
+/** What students have handed in is deleted with the assignment. */
+function deletionQuestion({ submitted }: AssignmentRow) {
+  // "3/12"
+  const answers = Number.parseInt(submitted, 10);
+  return answers ? `Are you sure ? What was handed in is lost: ${submitted}.` : 'Are you sure ?';
 }
 async function remove(row: AssignmentRow) {
   const askAgain = async () => {
     await records.refresh();
     const newer = records.rows.find(({ id }) => id === row.id);
-    if (newer && (await showConfirm(whatGoes(newer), true, `Delete: ${titleOf(newer)}`))) await remove(newer);
+    if (newer && (await showConfirm(deletionQuestion(newer), true, `Delete: ${titleOf(newer)}`))) await remove(newer);
   };
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
   if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
@@ -59,32 +66,34 @@ async function remove(row: AssignmentRow) {
 const options = (row: AssignmentRow) =>
   showMenu(
     [
-      { label: 'Edit', run: () => change(row, show) },
+      { label: 'Edit', run: () => changeAssignment(row, showDue) },
       {
         label: 'Delete',
         danger: true,
-        confirm: whatGoes(row),
+        confirm: deletionQuestion(row),
         run: () => remove(row),
       },
     ],
     titleOf(row),
   );
-/** A line with the day over what was given on it. */
-function dayOver(one: AssignmentRow) {
+/** Over the first assignment of a day stands the day. */
+function dayLine(assignment: AssignmentRow) {
+  if (state.classId || state.givenOn) return '';
   const rows = records.rows;
-  const before = rows[rows.indexOf(one) - 1];
-  if (state.class || state.date || (before && givenOn(before) === givenOn(one))) return '';
-  return html`<li class="day">${shortDay(one.created)}</li>`;
+  const before = rows[rows.indexOf(assignment) - 1];
+  const isFirstOfDay = !before || dayGiven(before) !== dayGiven(assignment);
+  return isFirstOfDay ? html`<li class="day">${shortDay(assignment.created)}</li>` : '';
 }
-const open = (one: AssignmentRow) => openReviews(one, refresh);
-const tools = (one: AssignmentRow) => (one.mayChange ? optionsButton(one.title, () => options(one)) : '');
-const row = (one: AssignmentRow) => html`${dayOver(one)}
+const open = (assignment: AssignmentRow) => openReviews(assignment, refresh);
+const tools = (assignment: AssignmentRow) =>
+  assignment.mayChange ? optionsButton(assignment.title, () => options(assignment)) : '';
+const row = (assignment: AssignmentRow) => html`${dayLine(assignment)}
   <li class="record">
-    <button class="row" @click=${() => open(one)}><span class="text">
-      <b>${titleOf(one)}</b>
-      <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
-      ${factsView(one)}</span>${icon('next')}</button>
-    ${tools(one)}</li>`;
+    <button class="row" @click=${() => open(assignment)}><span class="text">
+      <b>${titleOf(assignment)}</b>
+      <small class="dates"><span>Created : ${shortDay(assignment.created)}</span><span>Submit by : ${shortDay(assignment.due)}</span></small>
+      ${factsView(assignment)}</span>${icon('next')}</button>
+    ${tools(assignment)}</li>`;
 const columns = {
   Assignment: titleOf,
   Class: ({ place }: AssignmentRow) => place,
@@ -98,24 +107,26 @@ const columns = {
 
 function filters() {
   const rows = records.rows;
-  const dates = new Map(rows.map(one => [givenOn(one), dateText(one.created)]));
-  // Each shows its rows among all: choosing one ends the other.
+  const classes = new Map(rows.map(({ classId, place }) => [classId, place]));
+  const days = new Map(rows.map(row => [dayGiven(row), dateText(row.created)]));
+  // Both choose among all rows: with one of them the other ends.
   return html`<div class="narrows">
-    ${filter('Class', new Map(rows.map(one => [one.classId, one.place])), state.class, key =>
-      Object.assign(state, { class: key, date: '' }),
-    )}
-    ${filter('Date', dates, state.date, date => Object.assign(state, { class: '', date }))}</div>`;
+    ${filter('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
+    ${filter('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
 }
-/** On a month's first day all that are over ended before. */
-function noneOver() {
+/** On a month's first day the list is empty: people should hear that their assignments stand in earlier months. */
+function noneInMonth() {
   const [count] = stats.reply?.assignments ?? [];
-  const others = count ? count.total - count.active : 0;
-  return `No assignments ended in this month${others ? `, ${others} in others` : ''}`;
+  const inOtherMonths = count ? count.total - count.active : 0;
+  const text = 'No assignments ended in this month';
+  return { text: inOtherMonths ? `${text}, ${inOtherMonths} in others` : text };
 }
+const handOutAction = { label: 'Assign Assignment', run: () => handOut(refresh, showDue) };
+const noneRunning = { text: 'No assignments are running', action: handOutAction };
 const list: Screen = {
   title: 'Assignment',
   look: 'assignments',
-  actions: () => [{ label: 'Assign Assignment', icon: 'plus', run: () => handOut(refresh, show) }],
+  actions: () => [{ ...handOutAction, icon: 'plus' }],
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }), staffMonths())}
@@ -125,12 +136,7 @@ const list: Screen = {
       icon: 'pen',
       only: isShown,
       table: WEB && { columns, open },
-      none: {
-        text: state.tab === 'Active' ? 'No assignments are running' : noneOver(),
-        ...(state.tab === 'Active'
-          ? { action: { label: 'Assign Assignment', run: () => handOut(refresh, show) } }
-          : {}),
-      },
+      none: state.tab === 'Active' ? noneRunning : noneInMonth(),
     })}`,
   afterLeaving: () => {
     void loadStats();
