@@ -254,7 +254,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await upload.getByLabel('Type').selectOption('ID Proof');
   await upload.getByRole('button', { name: 'Save' }).click();
   const documents = office.getByRole('list', { name: 'Documents' });
-  await expect(documents.getByRole('combobox')).toHaveValue('2');
+  await expect(documents.getByRole('combobox')).toHaveValue('idProof');
   await tap(/^Delete/);
   await tap('Yes');
   await expect(documents).toBeHidden();
