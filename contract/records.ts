@@ -42,8 +42,8 @@ export const personFields = {
 export const orgTypes = { school: 'S', coaching: 'C' } as const;
 export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
 /** What somebody is in a branch, by the letter that is stored and sent; any other letter is staff. */
-export const roles = { administrator: 'A', student: 'S', hidden: 'I' } as const;
-export type Role = (typeof roles)[keyof typeof roles] | 'E' | 'O';
+export const roles = { administrator: 'A', student: 'S', staff: 'E', hidden: 'I' } as const;
+export type Role = (typeof roles)[keyof typeof roles] | 'O';
 
 /** What a person is in one branch of one institute. */
 export interface Account {

@@ -1,7 +1,7 @@
 /** Tells a monitor whether the server works. */
 import { statfs } from 'node:fs/promises';
 import type { FastifyInstance } from 'fastify';
-import { isFlooded } from './domain/codes.ts';
+import { isFlooded } from './domain/attempts.ts';
 import { outboxState } from './domain/outbox.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';

@@ -24,9 +24,9 @@ import {
 } from '../contract/wire.ts';
 import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } from './arguments.ts';
 import type { Caller } from './domain/accounts.ts';
+import type { Asker } from './domain/attempts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
 import { accountIn, callerAt, callerWith } from './domain/callers.ts';
-import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
 import { invalid, notAllowed } from './domain/refusals.ts';

@@ -5,8 +5,8 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { hasAskedElsewhere, mayAskElsewhere } from './attempts.ts';
 import { minute, now } from './clock.ts';
-import { hasAskedElsewhere, mayAskElsewhere } from './codes.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
 import { isOnTrial } from './signin.ts';

@@ -7,8 +7,9 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
+import { hasAskedElsewhere, mayAskElsewhere } from './attempts.ts';
 import { dayLength, now } from './clock.ts';
-import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
+import { masked, waysTo } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { fingerprint, randomKey } from './secrets.ts';

@@ -8,9 +8,10 @@ import {
   portalCode as refusal,
 } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
+import { triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
 import { callerWith } from '../domain/callers.ts';
-import { checkOtp, endOtp, isSharedCode, sendOtpBy, triesLeft } from '../domain/codes.ts';
+import { checkOtp, endOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
 import { wholeName } from '../domain/names.ts';

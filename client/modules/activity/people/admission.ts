@@ -1,4 +1,5 @@
 /** Admission of a student: to a section of the academic session on view, or to a batch with the first payment. */
+import { activityCodes } from '../../../../contract/codes.ts';
 import { mail, mobile, text } from '../../../../contract/rules.ts';
 import { enrolmentService } from '../../../../contract/services/enrolments.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
@@ -15,28 +16,26 @@ import { yesOrNo } from '../../../kit/select.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
-import { bloodGroup, dateOfBirth, detailFields, genders } from './details.ts';
+import { bloodGroup, dateOfBirth, genders, nameField, otherPhoneField } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
 const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
-/** The server proposes the next admission id; else the office writes its own. */
-const state = store({ proposed: false });
-const taken = 33;
+/** Whether the server has proposed the admission id: then it is not typed. */
+const state = store({ isProposed: false });
 
-const [name, , other] = detailFields;
 const form = createForm([
-  name,
+  nameField,
   {
     name: 'admissionId',
     label: 'Admission ID',
     rule: text(1, 18),
-    locked: () => state.proposed,
+    locked: () => state.isProposed,
     when: () => isSchool,
   },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10), placeholder: 'Mobile' },
-  other,
+  otherPhoneField,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },
   { ...bloodGroup, when: () => isSchool },
@@ -57,18 +56,18 @@ const form = createForm([
 ]);
 
 export const admitStudent = () => choosePlace(admitTo, { purpose: 'for the new student' });
-async function propose() {
+async function proposeId() {
   const year = institute.session?.starts.split('-')[0];
   const reply = await ask(school.nextAdmissionId({ year }), { cover: true });
   if (!reply) return false;
   form.fill({ admissionId: reply.id ?? '' });
-  state.proposed = reply.id !== null;
+  state.isProposed = reply.id !== null;
   return true;
 }
 export async function admitTo(place: Place) {
   // An office that charges no admission fee says so once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : feesOf(place));
-  if (isSchool && !(await propose())) return;
+  if (isSchool && !(await proposeId())) return;
   let openAdmitted: (() => unknown) | undefined;
   go(
     formScreen({
@@ -114,11 +113,11 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
     form,
   );
   const codes = {
-    [taken]() {
-      if (!state.proposed) return form.tell('admissionId', moduleTexts.admissionIdTaken);
+    [activityCodes.admissionIdTaken]() {
+      if (!state.isProposed) return form.tell('admissionId', moduleTexts.admissionIdTaken);
       // Somebody else has admitted a student meanwhile: the next id is there at once.
       say(moduleTexts.admissionIdTaken);
-      void propose();
+      void proposeId();
     },
   };
   const admitted = await ask(call, { done: texts.added, codes });

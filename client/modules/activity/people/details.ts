@@ -1,4 +1,5 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
+import { roles } from '../../../../contract/records.ts';
 import { mail, mobile, personName, postcode, required, text } from '../../../../contract/rules.ts';
 import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -12,16 +13,25 @@ import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 
-export const detailFields = [
-  { name: 'name', label: 'Name', rule: personName(1, 80) },
-  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(10, 10) },
-  { name: 'other', label: 'Alt No.', kind: 'phone', rule: mobile(0, 10) },
-  { name: 'mail', label: 'Email', kind: 'mail', rule: mail() },
-] as const satisfies Field[];
+export const nameField = { name: 'name', label: 'Name', rule: personName(1, 80) } as const satisfies Field;
+export const phoneField = {
+  name: 'phone',
+  label: 'Ph No.',
+  kind: 'phone',
+  rule: mobile(10, 10),
+} as const satisfies Field;
+export const otherPhoneField = {
+  name: 'other',
+  label: 'Alt No.',
+  kind: 'phone',
+  rule: mobile(0, 10),
+} as const satisfies Field;
+export const mailField = { name: 'mail', label: 'Email', kind: 'mail', rule: mail() } as const satisfies Field;
+export const detailFields = [nameField, phoneField, otherPhoneField, mailField] as const;
 
 export const genders = labelled({ M: 'Male', F: 'Female', T: 'Other' });
 
-/** What a record can hold and needs not. */
+/** Nobody has to give it. */
 export const bloodGroup = {
   name: 'blood',
   label: 'Blood Group',
@@ -67,34 +77,37 @@ interface Details {
 type Name = keyof Details;
 const names = [...detailFields, ...personalFields].map(({ name }) => name);
 
-/** As the fields hold it. */
+/** Somebody's details as the fields of a form hold them. */
 export const entriesOf = (details: Details) =>
   Object.fromEntries(names.map(name => [name, details[name] ?? ''])) as Record<Name, string>;
 
-/** Saves what the person has changed, whatever others wrote beside it; answers that as it is now. */
-export async function saveDetails(
-  id: string,
-  entered: Record<Name, string>,
-  fields: string,
-  moves?: { from: string; to: string },
-) {
+/** The places of a student, which differ when another class was chosen. */
+interface Move {
+  from: string;
+  to: string;
+}
+/**
+ * Saves the fields that the person has changed, by their names in `changedFields`: what colleagues wrote into the others
+ * meanwhile stays. Answers the changed ones as they are now. `move` is given for students alone.
+ */
+export async function saveDetails(id: string, entered: Record<Name, string>, changedFields: string, move?: Move) {
   const { first, last } = splitName(entered.name);
   const { name: _, phone, other, ...details } = entered;
-  const changed = names.filter(name => fields.split(',').includes(name));
-  if (!changed.length && moves?.from === moves?.to) {
+  const changed = names.filter(name => changedFields.split(',').includes(name));
+  if (!changed.length && move?.from === move?.to) {
     say(texts.nothingChanged, 'note');
     return undefined;
   }
   const call = (code?: string) =>
     server.changeDetails({
       member: id,
-      role: moves ? 'S' : 'E',
+      role: move ? roles.student : roles.staff,
       first,
       last,
       phones: joinPhones(phone, other),
       ...details,
-      from: moves?.from ?? -1,
-      to: moves?.to ?? -1,
+      from: move?.from ?? -1,
+      to: move?.to ?? -1,
       code,
       changed: changed.join() || 'place',
     });

@@ -3,6 +3,7 @@ import './people.css';
 import './profile.css';
 import { html } from 'lit-html';
 import { lastAbsence, presence } from '../../../../contract/days.ts';
+import { roles } from '../../../../contract/records.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -13,9 +14,9 @@ import { go } from '../../../kit/screens.ts';
 import { institute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
+import { feeBlock, profileLinks } from './profile-links.ts';
 import { showRemarks } from './remarks.ts';
 import { type Known, readStudent, type Student } from './student.ts';
-import { feeBlock, ways } from './ways.ts';
 
 function personal(
   { student, students: [details], relatives }: Known,
@@ -23,49 +24,46 @@ function personal(
   show: (student: Student) => unknown,
 ) {
   if (!details) return '';
-  const { father, mother, phones, registration, gender, bloodGroup, birth, address } = details;
+  const { father, mother, phones } = details;
+  const numbers = phones.split(',').filter(Boolean);
   return html`
     ${facts({ Name: student.name, Father: father, Mother: mother })}
-    <div class="calls">${phones
-      .split(',')
-      .filter(Boolean)
-      .map(phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`)}</div>
-    ${
-      full
-        ? facts({
-            'Registration ID': registration,
-            Gender: genderName(gender),
-            'Blood Group': bloodGroup,
-            'Date of Birth': dateText(birth),
-            Address: address,
-          })
-        : ''
-    }
-    ${
-      full && relatives.length
-        ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
-            sibling => html`<button class="chip" @click=${() => show(sibling)}>${sibling.name}</button>`,
-          )}</div>`
-        : ''
-    }`;
+    <div class="calls">${numbers.map(
+      phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`,
+    )}</div>
+    ${full ? html`${moreFacts(details)}${siblings(relatives, show)}` : ''}`;
 }
+const moreFacts = ({ registration, gender, bloodGroup, birth, address }: Known['students'][number]) =>
+  facts({
+    'Registration ID': registration,
+    Gender: genderName(gender),
+    'Blood Group': bloodGroup,
+    'Date of Birth': dateText(birth),
+    Address: address,
+  });
+const siblings = (relatives: readonly Student[], show: (student: Student) => unknown) =>
+  relatives.length
+    ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
+        sibling => html`<button class="chip" @click=${() => show(sibling)}>${sibling.name}</button>`,
+      )}</div>`
+    : '';
 function attendance({ attendance: days }: Known) {
   const starts = institute.session?.starts;
   const last = starts && lastAbsence(days, starts, schoolDay());
-  const share = presence(days, 'S');
+  const share = presence(days, roles.student);
   return html`<div class="card line">${icon('present')}
     <span><b>${last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents'}</b></span>
     ${share ? html`<span class="tag">${share} %</span>` : ''}</div>`;
 }
 
-/** `before` runs when the profile is there: whatever it takes the place of can go. */
-export async function openProfile(student: Student, before?: () => void) {
+/** `beforeOpening` runs once the profile has been read: the screen that it takes the place of can close then. */
+export async function openProfile(student: Student, beforeOpening?: () => void) {
   const state = store({ full: false });
   const reading = createReading<Known>();
   /** A sibling takes the place of who was there, with as much on view. */
   const show = (student: Student) => reading.read(() => readStudent(student));
   if (!(await show(student))) return;
-  before?.();
+  beforeOpening?.();
   go({
     title: () => reading.value!.student.name,
     look: 'profile',
@@ -89,8 +87,8 @@ export async function openProfile(student: Student, before?: () => void) {
         ${attendance(known)}
         ${promoted ? '' : feeBlock(student, details?.fees ?? '0')}
         ${
-          ways.length
-            ? html`<ul class="list">${ways.map(
+          profileLinks.length
+            ? html`<ul class="list">${profileLinks.map(
                 ({ label, open }) =>
                   html`<li><button class="row" @click=${() => open(student)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
               )}</ul>`

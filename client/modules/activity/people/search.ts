@@ -1,7 +1,8 @@
 /** Finds students and staff by a part of their name. */
 import './people.css';
 import { html } from 'lit-html';
-import { type FoundPerson, profileService, searchLimit } from '../../../../contract/services/people.ts';
+import { roles } from '../../../../contract/records.ts';
+import { type FoundPerson, profileService, searchLimit, sessionText } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { askNewest } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
@@ -17,10 +18,10 @@ const server = serviceOf(profileService);
 
 type Open = (student: FoundPerson, where: string) => unknown;
 const toProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
-/** Somebody who types fast is asked for once. */
-const pause = 80;
+/** While somebody types fast the server is not asked. */
+const typingMs = 80;
 
-const isStudent = ({ role }: FoundPerson) => role === 'S';
+const isStudent = ({ role }: FoundPerson) => role === roles.student;
 const row = (found: FoundPerson, open: Open) => {
   const { name, className, placeName, phones } = found;
   const phone = phones.split(',')[0];
@@ -44,12 +45,10 @@ export function searchPeople(open = toProfile) {
       state.found = undefined;
       return;
     }
-    await wait(pause);
+    await wait(typingMs);
     if (state.text !== text) return;
-    const { id, starts, ends } = institute.session ?? {};
-    const reply = await askNewest('people', options =>
-      server.search({ text, session: [id, starts, ends].join('@') }, options),
-    );
+    const session = sessionText(institute.session ?? { id: '', starts: '', ends: '' });
+    const reply = await askNewest('people', options => server.search({ text, session }, options));
     if (reply && state.text === text) state.found = reply.people;
   }
   const list = (title: string, found: readonly FoundPerson[]) =>

@@ -1,6 +1,7 @@
 /** The staff of a branch: who works here and who did, their details, documents and rights. */
 import './people.css';
 import { html } from 'lit-html';
+import { roles } from '../../../../contract/records.ts';
 import type { ReplyOf } from '../../../../contract/service.ts';
 import { type Colleague, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -14,7 +15,19 @@ import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { accessOf } from './access.ts';
-import { bloodGroup, dateOfBirth, detailFields, entriesOf, genders, personalFields, saveDetails } from './details.ts';
+import {
+  bloodGroup,
+  dateOfBirth,
+  detailFields,
+  entriesOf,
+  genders,
+  mailField,
+  nameField,
+  otherPhoneField,
+  personalFields,
+  phoneField,
+  saveDetails,
+} from './details.ts';
 import { documentsOf } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
@@ -22,7 +35,7 @@ import { contacts, personRow } from './person-row.ts';
 const server = serviceOf(peopleService);
 
 const staff = createRecords<Colleague>();
-const works = ({ ended }: Colleague) => !ended;
+const worksHere = ({ ended }: Colleague) => !ended;
 
 const list: Screen = {
   title: 'Staff Details',
@@ -37,7 +50,7 @@ const list: Screen = {
         label: 'Staff',
         icon: 'people',
         table: WEB && { columns: contacts, open: openColleague },
-        tabs: { Active: works, Terminated: one => !works(one) },
+        tabs: { Active: worksHere, Terminated: ({ ended }) => ended },
       },
     ),
   ...(WEB && { reopen: rowOpener(() => staff.rows, openColleague) }),
@@ -47,19 +60,19 @@ export async function showStaff() {
 }
 
 type Known = ReplyOf<typeof peopleService, 'details'>;
-/** Made for this colleague, so that nothing which ends late is written to another one. */
+/** Each colleague has a screen of their own: a save that ends late is not written to whoever is open by then. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Screen {
   const { id } = colleague;
   const current = staff.follow(colleague);
-  const isHere = () => works(current());
+  const isHere = () => worksHere(current());
   async function switchStatus() {
     const before = current();
     const ends = isHere();
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
     // Details and rights that were changed and not saved would be gone.
     if (!(await screen.mayLeave!())) return;
-    if (!(await ask(server.endMember({ member: id, ends, role: 'E' }), { done: texts.updated }))) return;
-    // Who comes into a list stands at its end.
+    if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { done: texts.updated }))) return;
+    // The colleague goes to the end of the other tab's list, as the newest there.
     staff.remove(before);
     staff.add({ ...before, ended: ends });
     await closeScreen(screen);
@@ -94,18 +107,17 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
   return screen;
 }
 async function openColleague(colleague: Colleague) {
-  const known = await ask(server.details({ role: 'E', member: colleague.id }), { cover: true });
+  const known = await ask(server.details({ role: roles.staff, member: colleague.id }), { cover: true });
   if (!known) return;
   staff.open(colleague);
   go(colleagueScreen(colleague, known), colleague.id);
 }
 
-const [name, phone, other, mail] = detailFields;
 const newcomer = createForm([
-  name,
-  { ...phone, label: 'Number', placeholder: 'Mobile' },
-  other,
-  mail,
+  nameField,
+  { ...phoneField, label: 'Number', placeholder: 'Mobile' },
+  otherPhoneField,
+  mailField,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },
   { ...bloodGroup, when: () => isSchool },

@@ -1,4 +1,5 @@
 /** A student as lists and searches know one, and what the server tells of one for the profile. */
+import { roles } from '../../../../contract/records.ts';
 import { profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -18,7 +19,7 @@ export interface Student {
 
 export async function readStudent(student: Student) {
   const { key, place } = student;
-  const call = server.student({ student: key, place, role: 'S', session: institute.session?.id });
+  const call = server.student({ student: key, place, role: roles.student, session: institute.session?.id });
   const known = await ask(call, { cover: true });
   return known && { ...known, student };
 }

@@ -1,6 +1,7 @@
 /** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
 import './people.css';
 import { html } from 'lit-html';
+import { roles } from '../../../../contract/records.ts';
 import { text } from '../../../../contract/rules.ts';
 import type { ReplyOf } from '../../../../contract/service.ts';
 import { peopleService, type StudentRow } from '../../../../contract/services/people.ts';
@@ -64,7 +65,7 @@ async function openPlace(place: Place) {
 }
 
 type Known = ReplyOf<typeof peopleService, 'details'>;
-/** Made for this student, so that nothing which ends late is written to another one. */
+/** Each student has a screen of their own: a save that ends late is not written to whoever is open by then. */
 function studentScreen(student: Student, { documents, enrolments }: Known) {
   const { id } = student;
   const current = students.follow(student);
@@ -115,7 +116,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     async save({ place: to, ...entered }) {
       const { place: from } = current();
       const changed = form.changed();
-      // Who chose no other class leaves the student where colleagues have.
+      // Where no other class was chosen, the student stays in the one that a colleague may have chosen meanwhile.
       const place = changed.split(',').includes('place') ? to : from;
       const saved = await saveDetails(id, entered, changed, { from, to: place });
       if (saved) students.change(student, { ...saved, place });
@@ -129,25 +130,26 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
         : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
     },
   });
-  // Who has left the batch whose list is open is struck through there.
-  const follow = (place: string, ended: boolean) => place === current().place && students.change(student, { ended });
+  // A student who has left the batch whose list is open is struck through there.
+  const followList = (place: string, ended: boolean) =>
+    place === current().place && students.change(student, { ended });
   return memberScreen({
     title: 'Student Details',
     top: () => portrait(current(), 'STUDP', photo => students.change(student, { photo })),
     parts: {
       Details: details,
-      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, follow) }),
+      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, followList) }),
       Documents: documentsOf(id, 'STUDOCS', documents),
     },
   });
 }
 async function openStudent(student: Student) {
-  const known = await ask(server.details({ role: 'S', member: student.id }), { cover: true });
+  const known = await ask(server.details({ role: roles.student, member: student.id }), { cover: true });
   if (!known) return;
   students.open(student);
   go(studentScreen(student, known), student.id);
 }
-/** Somebody who has just been admitted there. */
+/** Opens a student who has just been admitted to a batch. */
 export async function openNew(id: string, place: string) {
   if (!(await load(place))) return;
   const student = students.rows.find(one => one.id === id);

@@ -5,11 +5,11 @@ import { icon } from '../../../kit/icons.ts';
 import { may } from '../institute.ts';
 import type { Student } from './student.ts';
 
-interface Way {
+interface ProfileLink {
   label: string;
   open(student: Student): unknown;
 }
-export const ways: Way[] = [
+export const profileLinks: ProfileLink[] = [
   { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
   { label: 'Exam', open: async student => (await import('../results/results.ts')).showResults(student) },
