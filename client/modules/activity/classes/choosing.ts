@@ -18,20 +18,19 @@ const coaching = serviceOf(courseService);
 export interface Class {
   id: string;
   name: string;
+  /** How many enquiries are open. */
   enquiries?: number | null;
-  /** Those that run. */
+  /** How many batches run. */
   batches?: number | null;
 }
 /** What the list counts for each class. */
 type List = 'withBatches' | 'names' | 'withEnquiries';
 export const words = isSchool ? { one: 'Class', all: 'Classes' } : { one: 'Course', all: 'Courses' };
 
-export const readClasses = async (list: List = 'names'): Promise<Class[] | undefined> =>
-  (
-    await ask<{ classes: Class[] }>(isSchool ? school.classes({ list }) : coaching.courses({ list }), {
-      cover: true,
-    })
-  )?.classes;
+export async function readClasses(list: List = 'names'): Promise<Class[] | undefined> {
+  const call = isSchool ? school.classes({ list }) : coaching.courses({ list });
+  return (await ask<{ classes: Class[] }>(call, { cover: true }))?.classes;
+}
 
 const notes: Record<List, (one: Class) => string | undefined> = {
   withBatches: ({ batches }) => `${batches} active`,
@@ -44,22 +43,22 @@ const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> 
   names: undefined,
   withEnquiries: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
 };
-/** Enquiries can be looked through for all of them at once. */
-async function read(list: List) {
+/** Enquiries can be looked through for all classes at once: a row above the others stands for that. */
+async function readRows(list: List) {
   const found = await readClasses(list);
   if (!found || list !== 'withEnquiries') return found;
   const total = found.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
   return [{ id: allClasses, name: `All ${words.one}s`, enquiries: total }, ...found];
 }
 
-/** The way to the first one, for whoever may add it. */
-function next() {
+/** What an empty list offers to whoever may set the institute up. */
+function nextStep() {
   if (!isSchool) return { label: 'Add courses', run: wayTo('courses') };
   const addSession = institute.sessions.length ? undefined : wayTo('sessions');
   return addSession ? { label: 'Add a session', run: addSession } : { label: 'Set up', run: wayTo('setUp') };
 }
 export function noClasses(): Nothing {
-  const { label, run } = next();
+  const { label, run } = nextStep();
   return {
     ...(isSchool
       ? { text: 'No classes yet', hint: 'First comes a session, then its classes and their sections.' }
@@ -76,7 +75,7 @@ interface Choice {
 }
 export async function chooseClass({ title, list = 'names', purpose }: Choice, open: (chosen: Class) => unknown) {
   const classes = createRecords<Class>();
-  if (!(await classes.load(() => read(list)))) return;
+  if (!(await classes.load(() => readRows(list)))) return;
   const choose = (one: Class) => {
     classes.open(one);
     return open(one);

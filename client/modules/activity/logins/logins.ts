@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
-import { loginService, periods } from '../../../../contract/services/logins.ts';
+import { allPlaces, loginService, periods } from '../../../../contract/services/logins.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
@@ -32,10 +32,11 @@ const state = store({
   sections: [] as Section[],
 });
 
+/** `place` is the key of a section, or `allPlaces`. */
 const load = async (place: string, period: Period) =>
   (await ask(server.logins({ place, period }), { cover: true }))?.rows;
 async function loadPeriod(period: Period) {
-  const rows = await load('-1', period);
+  const rows = await load(allPlaces, period);
   if (!rows) return false;
   state.period = period;
   state.sections = rows.map(({ class: className, name, key, students, active }) => ({
@@ -47,7 +48,7 @@ async function loadPeriod(period: Period) {
   return true;
 }
 const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
-function share(active: number, students: number) {
+function loginShare(active: number, students: number) {
   const percentage = students ? (100 * active) / students : 0;
   return html`<p class="section ${percentage < 50 ? 'is-bad' : ''}">Login Percentage - ${
     students ? percentage.toFixed(2) : 0
@@ -102,7 +103,7 @@ async function openSection(section: Section) {
   go({
     title: name,
     actions: () => [notifyButton([section])],
-    view: () => html`${share(students - silent.length, students)}
+    view: () => html`${loginShare(students - silent.length, students)}
       ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`,
   });
 }
@@ -121,7 +122,7 @@ const screen: Screen = {
   view() {
     const { period, sections } = state;
     return html`${tabBar(Object.keys(periods) as Period[], period, loadPeriod, one => periods[one])}
-      ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
+      ${loginShare(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
       ${listOf(sections, sectionRow, {
         label: 'Sections',
         icon: 'people',

@@ -16,10 +16,10 @@ import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
-const loadPlaces = async (session: string) =>
-  (await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { cover: true }))?.places.filter(
-    ({ earlier }) => !earlier,
-  );
+async function loadPlaces(session: string) {
+  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { cover: true });
+  return reply?.places.filter(({ earlier }) => !earlier);
+}
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
 interface Step {
   from: Place;
@@ -31,10 +31,11 @@ interface Choice {
   /** The chosen sessions. */
   source: string;
   target: string;
-  /** The places that have students to go on; none before a session was chosen. */
+  /** The places of the source that have students to go on; none before a session was chosen. */
   from: Place[] | undefined;
+  /** All places of the target. */
   to: Place[];
-  /** The id of the chosen place for each of them. */
+  /** Where the students of each place go: both places by their ids. */
   targets: Record<string, string>;
 }
 

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { dayLength } from '../../../../contract/dates.ts';
 import { required, text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
-import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
+import { longestSession, noCopy, sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -24,7 +24,7 @@ type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 const sessions = createRecords<Session>();
 const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
-/** For one of them, or without it for a new one. */
+/** The form of a session, or of a new one. */
 const formOf = (session?: Session) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
@@ -46,8 +46,8 @@ const formOf = (session?: Session) =>
       label: 'Copy from',
       kind: 'select',
       // Next year's classes are mostly those of the last one.
-      start: () => sessions.rows[0]?.id ?? 'NA',
-      options: () => [{ value: 'NA', label: 'None' }, ...optionsOf(sessions.rows)],
+      start: () => sessions.rows[0]?.id ?? noCopy,
+      options: () => [{ value: noCopy, label: 'None' }, ...optionsOf(sessions.rows)],
       when: () => !session,
     },
   ]);
@@ -72,7 +72,7 @@ function edit(session?: Session) {
               done: texts.added,
               failed: sessions.refresh,
             });
-        // The home works in a session too, in this one when it is the first.
+        // The home works in a session too: in the new one when it is the institute's first.
         if (saved) await Promise.all([load(), loadInstitute()]);
         return saved;
       },
@@ -85,15 +85,15 @@ const switchActive = async (session: Session) => {
   const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-/** Who sees it once one of both sees it, or does no more. */
-const switched = {
+/** Who sees the session after a tap on one of its two switches, by who saw it before. */
+const shownAfterTap = {
   staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
   students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },
 } as const;
-const shownTo = (who: keyof typeof switched) => ({
+const shownTo = (who: keyof typeof shownAfterTap) => ({
   isOn: ({ shown }: Session) => shown === 'all' || shown === who,
   flip(session: Session) {
-    const shown = switched[who][session.shown];
+    const shown = shownAfterTap[who][session.shown];
     const call = server.switchSession({ session: session.id, value: shown, what: 'shown', changed: who });
     return sessions.save(session, { shown }, call);
   },
@@ -104,13 +104,14 @@ const titleOf = (session: Session) =>
   html`${oneLine(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
 const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
-/** Whether it is open, and who sees it. */
+/** Whether a session is open, and whether staff and students see it. */
 const switches = {
   Active: { isOn: ({ active }: Session) => active, flip: switchActive },
   Emp: shownTo('staff'),
   Stu: shownTo('students'),
 };
-const bare = (label: keyof typeof switches, session: Session) => {
+/** A switch in a column that says what it is for. */
+const switchInTable = (label: keyof typeof switches, session: Session) => {
   const { isOn, flip } = switches[label];
   return switchButton(`${label}, ${session.name}`, isOn(session), () => flip(session));
 };
@@ -118,9 +119,9 @@ const columns = {
   Session: titleOf,
   From: ({ starts }: Session) => oneLine(dateText(starts)),
   To: ({ ends }: Session) => oneLine(dateText(ends)),
-  Active: (session: Session) => bare('Active', session),
-  Emp: (session: Session) => bare('Emp', session),
-  Stu: (session: Session) => bare('Stu', session),
+  Active: (session: Session) => switchInTable('Active', session),
+  Emp: (session: Session) => switchInTable('Emp', session),
+  Stu: (session: Session) => switchInTable('Stu', session),
   '': options,
 };
 const sessionRow = (session: Session) => {

@@ -10,9 +10,10 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
-const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** The teacher chosen for the lessons of one answer. */
-const state = store({ teacher: '', of: undefined as typeof institute.slots | undefined });
+type Slot = (typeof institute.slots)[number];
+const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+/** The chosen teacher, for as long as `slots` are on view: the lessons of another day can have other teachers. */
+const choice = store({ teacher: '', slots: undefined as typeof institute.slots | undefined });
 
 /** The buttons stand from Sunday to Saturday; each has its date within the seven days from the week's first. */
 const dayButton = (name: string, weekday: number) => {
@@ -25,42 +26,40 @@ const dayButton = (name: string, weekday: number) => {
 const choosesTeacher = () => isStudent || may('erp');
 function teacherChoice() {
   const teachers = new Map(institute.slots.map(({ teacherId, teacher }) => [teacherId, teacher]));
-  const chosen = state.of === institute.slots ? state.teacher : [...teachers.keys()][0];
+  const chosen = choice.slots === institute.slots ? choice.teacher : [...teachers.keys()][0];
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
     ${select({
       id: 'teacher',
       options: [...teachers].map(([value, label]) => ({ value, label })),
       chosen,
-      choose: teacher => Object.assign(state, { teacher, of: institute.slots }),
+      choose: teacher => Object.assign(choice, { teacher, slots: institute.slots }),
       empty: teachers.size ? undefined : 'Select',
       locked: !teachers.size,
     })}</div>`;
   return { view, chosen };
 }
 
-const slots: Screen = {
+const lessonRow = ({ course, subject, time }: Slot) =>
+  html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`;
+function lessons(slots: readonly Slot[]) {
+  if (slots.length) return html`<ul class="list" aria-label="Lessons">${slots.map(lessonRow)}</ul>`;
+  if (institute.day) return html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`;
+  return noRowsYet('learn', false);
+}
+const screen: Screen = {
   title: 'Slots',
   look: 'slots',
   view() {
-    const choice = choosesTeacher() ? teacherChoice() : undefined;
-    const shown = choice ? institute.slots.filter(({ teacherId }) => teacherId === choice.chosen) : institute.slots;
+    const { slots, week } = institute;
+    const teacher = choosesTeacher() ? teacherChoice() : undefined;
     return html`
-      ${institute.week.from ? html`<div class="week" role="group" aria-label="Day">${names.map(dayButton)}</div>` : ''}
-      ${choice?.view ?? ''}
-      ${
-        shown.length
-          ? html`<ul class="list" aria-label="Lessons">${shown.map(
-              ({ course, subject, time }) =>
-                html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`,
-            )}</ul>`
-          : institute.day
-            ? html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`
-            : noRowsYet('learn', false)
-      }`;
+      ${week.from ? html`<div class="week" role="group" aria-label="Day">${weekdays.map(dayButton)}</div>` : ''}
+      ${teacher?.view ?? ''}
+      ${lessons(teacher ? slots.filter(({ teacherId }) => teacherId === teacher.chosen) : slots)}`;
   },
 };
 /** The page may have been open for days, and lessons change: what is known shows until the server has answered. */
 export function showSlots() {
-  go(slots);
+  go(screen);
   return loadWeek();
 }
