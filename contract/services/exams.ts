@@ -2,18 +2,17 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-
 import { escapeName, readName } from '../attachments.ts';
 import { recordFromWire, recordToWire } from '../replies.ts';
 import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 /**
- * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by
- * ",". `sections` is read by `readSections`. `locked`: the exam was published once.
+ * An exam as staff have it. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all
+ * are joined by ",". `sections` is read by `readSections`. `locked`: the exam was published once.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
-/** For the student who sits it. What was attempted and scored comes with the results. */
+/** An exam as a student who sits it has it. What was attempted and scored comes with the results. */
 const givenExams =
   'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
 const sections = 'id name remark total key=xd';
@@ -63,12 +62,12 @@ const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** An `examDraft` is one that the caller wrote and that is not published. */
 export const examService = service('dwrElearningService', {
-  /** Those that start in a month. */
+  /** The exams that start in a month. */
   exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
     /** Whether the caller writes exams, and publishes them; everybody publishes practices. */
     writes: valued('yes', 'xl'),
     publishes: valued('yes', 'reg'),
-    /** The server's. */
+    /** The server's time. */
     time: as<string>(),
     exams: `schRes: ${exams}`,
   }),

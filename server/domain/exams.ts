@@ -1,6 +1,6 @@
 /**
- * Who has which exams. Staff see those that they wrote and those about subjects that they write, whoever manages the
- * courses all of the branch; students the published ones that they sit.
+ * Exams, and who has which. Staff see those that they wrote and those about subjects that they write; those who manage
+ * the courses see all of the branch; students see the published ones that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
@@ -124,7 +124,7 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
     part,
   );
 
-/** Students who sit it, who appeared, and whose sheets are checked. */
+/** How many students sit an exam, have appeared, and have a sheet that is checked. */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct t.account) students, count(distinct s.account) appeared,
@@ -189,7 +189,7 @@ export function publish({ id }: Exam) {
   store.isAdding('published_exam', id);
   store.change('exam', id, { state: stateLetters.published, locked: 1 });
 }
-/** Until it is a draft again. */
+/** Whether an exam that was published is no draft again: then a call that publishes it asks for nothing new. */
 export function isStillPublished(id: string) {
   const exam = store.one<Exam>('select state from exam where id = ?', id);
   return !!exam && isPublished(exam);
@@ -220,7 +220,7 @@ export interface Candidate {
   section: string;
   chosen: number;
 }
-/** The branch's students of a class who have not gone on to the next one, and who sits a part of an exam. */
+/** The branch's students of a class who have not gone on to the next one, and whoever sits a part of an exam already. */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: number, part: number) =>
   store.all<Candidate>(
     `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
@@ -235,7 +235,7 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
     classId,
     branch,
   );
-/** How many sit a part: a student can be in several batches of a course. */
+/** How many students sit a part. A student who is in several batches of the course counts once. */
 export const countStudents = ({ id }: Pick<Part, 'id'>) =>
   store.one<{ count: number }>('select count(*) count from exam_sitter where part = ?', id)!.count;
 export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: string | number) =>

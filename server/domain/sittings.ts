@@ -24,8 +24,11 @@ export interface Sheet {
   account: number;
   device: string;
   model: string;
+  /** Counts the devices that have held the exam. */
   turn: number;
+  /** 0 once a teacher has freed the device. */
   held: number;
+  /** When the device took the exam. */
   login: number;
   started: number;
   /** When the last answer was given, however late that came. */
@@ -216,7 +219,7 @@ export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuest
   return undefined;
 }
 
-/* What came of it. */
+/* What came of an exam */
 
 /** A right option earns the question's marks until a teacher gives others. */
 const scoreSql =
@@ -314,7 +317,7 @@ export const sitters = ({ id }: Exam, section = '') =>
     id,
   );
 
-/* Photos that a teacher drew on. */
+/* Photos that a teacher drew on */
 
 /** Puts another photo in the place of one in an answer. Answers whether it was there. */
 export function replacePhoto(

@@ -1,6 +1,7 @@
 /**
- * Tests of subjects and their scheduled copies. Staff have those of the subjects that they write; students those of
- * their batches, each with one sheet, and the right answers once nothing can be changed any more.
+ * Tests of subjects and chapters, and their scheduled copies. Staff have the tests of the subjects that they write;
+ * students have those of their batches, each with one sheet, and get the right answers once they can change nothing
+ * more.
  */
 import { learningCodes } from '../../contract/codes.ts';
 import type { GivenChapterTest, WrittenChapterTest } from '../../contract/services/chapter-tests.ts';
@@ -29,7 +30,7 @@ import { opaque, reveal } from './secrets.ts';
 export interface TestFields {
   title: string;
   text: string;
-  /** How many each question has. */
+  /** How many options each question has. */
   options: number;
   /** A letter of `answersShown`. */
   reveal: string;
@@ -41,13 +42,13 @@ interface Stored extends TestFields {
   /** A letter of `typeLetters`. */
   type: 'A' | 'O';
   learning_subject: number;
-  /** Of a chapter's test. */
+  /** None of a test that belongs to the whole subject. */
   chapter: number | null;
   /** The test that this one was copied from for a batch. */
   master: number | null;
   /** The same, also once the master was deleted. */
   origin: number | null;
-  /** The right answers are. */
+  /** Whether the right answers are published. */
   published: number;
 }
 const typeLetters = { quiz: 'A', sheet: 'O' } as const;

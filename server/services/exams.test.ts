@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
-import { numbered, toOptions } from '../../contract/paper.ts';
-import { examService, sittingService } from '../../contract/services/exams.ts';
+import { noStem, numbered, toOptions } from '../../contract/paper.ts';
+import { allSections, examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, refused, resetClock } from '../testing.ts';
@@ -24,16 +24,16 @@ const form = () => ({
   kind: 'exam',
 });
 const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
-const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: '-1' };
+const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: noStem };
 
 /** An exam that has all it needs to be published: something to read, and a class. */
 async function addWhole(by: ReturnType<typeof asha>, className: string, more = {}) {
   const { key: exam } = await by.addExam({ ...form(), ...more });
   const { key: section } = await by.addSection({ exam, name: 'Part A', remark: '', total: '' });
   await by.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
-  const of = (await by.classes({ exam })).classes.find(({ name }) => name === className)!;
-  const [subject] = (await by.subjects({ schoolClass: of.key })).subjects;
-  await by.addPart({ exam, schoolClass: of.key, subject: subject!.key });
+  const schoolClass = (await by.classes({ exam })).classes.find(({ name }) => name === className)!;
+  const [subject] = (await by.subjects({ schoolClass: schoolClass.key })).subjects;
+  await by.addPart({ exam, schoolClass: schoolClass.key, subject: subject!.key });
   return exam;
 }
 
@@ -68,7 +68,7 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   await assert.rejects(ravi().addExam({ ...form(), endTime: '10:00' }), refused(commonCodes.notValid));
 
   // A question with options becomes a text that others share.
-  const { key: question } = await add('Shared', { ...objective, parent: '-1' });
+  const { key: question } = await add('Shared', { ...objective, parent: noStem });
   await ravi().changeQuestion({ section, question, ...objective, marks: '0', text: 'Shared' });
   assert.equal((await paper()).at(-1)?.options, '[]');
   await ravi().deleteQuestion({ question });
@@ -119,7 +119,7 @@ test('sections with a comma in their names stay whole; a paper without marks has
   const lena = actAs('9000000010').service(sittingService);
   setClock(Date.parse(`${today()}T10:30:00+05:30`));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
-  const { students: sat } = await omar.service(sittingService).sheets({ exam, section: '-1' });
+  const { students: sat } = await omar.service(sittingService).sheets({ exam, section: allSections });
   const { checked, attempted } = sat.find(({ name }) => name === 'Lena Voss')!;
   assert.deepEqual([checked, attempted], ['0/0', '0/0']);
   resetClock();
@@ -141,17 +141,24 @@ test('a class without sections is called by its name alone', async () => {
 test('a student of two batches sits an exam once', async () => {
   const omar = actAs('9000000009').service(examService);
   const { key: exam } = await omar.addExam(form());
-  const of = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
-  const [physics] = (await omar.subjects({ schoolClass: of.key })).subjects;
-  await omar.addPart({ exam, schoolClass: of.key, subject: physics!.key });
-  const [evening] = of.sections.split(',').flatMap(entry => (entry.endsWith('@@Evening') ? entry.split('@@') : []));
+  const schoolClass = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
+  const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
+  await omar.addPart({ exam, schoolClass: schoolClass.key, subject: physics!.key });
+  const [evening] = schoolClass.sections
+    .split(',')
+    .flatMap(entry => (entry.endsWith('@@Evening') ? entry.split('@@') : []));
   store.run(
     `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
      join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000010'`,
     evening,
   );
   const [part] = (await omar.classes({ exam })).parts;
-  const { students: rows } = await omar.students({ exam, sections: '', subject: physics!.id, schoolClass: of.id });
+  const { students: rows } = await omar.students({
+    exam,
+    sections: '',
+    subject: physics!.id,
+    schoolClass: schoolClass.id,
+  });
   assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
   const own = rows.filter(({ name }) => name === 'Lena Voss');
   assert.equal(own.length, 2);
@@ -165,7 +172,7 @@ test('a student of two batches sits an exam once', async () => {
   // With her batch of the morning alone it is an exam of that one, with her alone one of both.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
-  const at = { exam, subject: physics!.id, schoolClass: of.id };
+  const at = { exam, subject: physics!.id, schoolClass: schoolClass.id };
   await omar.changePart({ ...at, sections: [evening!], students: [own[0]!.key] });
   assert.equal(await places(), 'Evening,Morning');
 });

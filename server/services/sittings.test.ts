@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
-import { examService, seenOf, sittingService } from '../../contract/services/exams.ts';
+import { allMonths, allSections, examService, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -35,7 +35,7 @@ function begin(title: string, seconds = 60) {
 const paper = (exam: string, device = 'phone', by = nina(), mode = 'sit') =>
   by.openPaper({ exam, mode, device, model: 'Pixel' });
 const row = async (exam: string, student = 'Nina Paul') =>
-  (await ravi().sheets({ exam, section: '-1' })).students.find(({ name }) => name === student)!;
+  (await ravi().sheets({ exam, section: allSections })).students.find(({ name }) => name === student)!;
 
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
@@ -114,7 +114,7 @@ test('a late answer is believed while its device may have been away, and none af
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
-  const look = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: '-1' });
+  const look = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // A practice that began earlier is open for longer.
   assert.equal((await look(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
@@ -211,7 +211,7 @@ test('answers are checked after the end; a student sees the result and asks for 
   await mark('2.5');
   const { score, remark, recheck } = await result();
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', false]);
-  const given = (await nina().givenExams({ over: true, month: '-1' })).exams.find(
+  const given = (await nina().givenExams({ over: true, month: allMonths })).exams.find(
     ({ title }) => title === 'Unit Test 1',
   );
   assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);

@@ -65,7 +65,7 @@ async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
     .schedule({ ...times, test: master, batch: await batch(), type, kind: testOf.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-const start = (of: string) => lena.tests().start({ test: of, first: true, kind: testOf.subject });
+const start = (test: string) => lena.tests().start({ test, first: true, kind: testOf.subject });
 const results = { section: '', type: 'quiz' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
@@ -368,8 +368,8 @@ test('a test that both of her batches have is one test for a student, and the re
   const rows = questions.map(({ key }) => key);
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], last: true });
   assert.equal((await start(second)).state, 'over', 'a list that is older has the other one');
-  const marks = async (by: typeof staff, of: string) => {
-    const { takers, key } = await by.tests().takers({ ...results, test: of });
+  const marks = async (by: typeof staff, test: string) => {
+    const { takers, key } = await by.tests().takers({ ...results, test });
     return ranked(takers, key).find(({ taker }) => String(taker.account) === student)?.marks;
   };
   assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);

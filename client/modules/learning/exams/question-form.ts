@@ -30,6 +30,8 @@ import { exams } from './staff.ts';
 
 /** A check that something is chosen, with what is said if not. */
 const wanted = (problem: string) => (value: string) => (value ? undefined : problem);
+/** In the place of the right option. */
+const noneCorrect = '-1';
 const emptyOptions = JSON.stringify(['', '', '', '']);
 /** "part": a question below a stem. */
 type Mode = 'question' | 'part' | 'edit';
@@ -89,7 +91,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     {
       name: 'correct',
       label: 'Correct',
-      start: '-1',
+      start: noneCorrect,
       when: isObjective,
       check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
     },
@@ -121,7 +123,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
   function removeOption(at: number) {
     const correct = Number(form.values.correct);
     write(options().filter((_, index) => index !== at));
-    if (correct >= at) form.write('correct', String(correct === at ? -1 : correct - 1));
+    if (correct >= at) form.write('correct', correct === at ? noneCorrect : String(correct - 1));
   }
   const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
@@ -142,7 +144,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     const section = paper.sections.find(one => one.id === id)!.key;
     const type = isObjective() ? 'options' : 'words';
     const choice = {
-      correct: isObjective() ? form.values.correct : '-1',
+      correct: isObjective() ? form.values.correct : noneCorrect,
       options: toOptions(isObjective() ? options().map(one => one.trim()) : []),
     };
     return { section, marks, text, type, ...choice };

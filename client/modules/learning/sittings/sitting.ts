@@ -92,7 +92,7 @@ async function readPaper(exam: GivenExam) {
   const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
-/** What this phone knows of the answers is newer than what the server does. */
+/** A paper with the answers that this phone knows, which are newer than the server's. */
 const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
   ...reply,
   questions: reply.questions.map(question => {
@@ -107,7 +107,7 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => 
   }),
 });
 
-export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () => void) {
+export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: () => void) {
   if (state.queued) return say(queueText);
   const reply = await askForPaper(exam, mode);
   const around = {
@@ -132,7 +132,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', after: () 
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
   Object.assign(state, { exam });
-  reloadList = after;
+  reloadList = reload;
   closePhotos();
   fillPaper({ ...around, ...answering }, found);
   // Photos of an earlier run of the page go on uploading.
