@@ -1,5 +1,5 @@
 import type { FrameLocator } from '@playwright/test';
-import { examService, sittingService } from '../contract/services/exams.ts';
+import { allMonths, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 async function write(teacher: FrameLocator) {
@@ -148,7 +148,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 
   const nina = await phone(people.nina);
   const student = nina.service(sittingService);
-  const { exams: given } = await student.givenExams({ over: false, month: '-1' });
+  const { exams: given } = await student.givenExams({ over: false, month: allMonths });
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
   const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
   const files = await takePhoto(nina);
@@ -294,7 +294,7 @@ test('an exam is published and told of as its office wished last, whichever answ
     await office.click(name);
   };
   const given = async () => {
-    const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
+    const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
     return exams.some(({ title }) => title === 'Seas');
   };
   const announce = async () => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readStoredList } from '../contract/attachments.ts';
-import { examService, sittingService } from '../contract/services/exams.ts';
+import { noStem } from '../contract/paper.ts';
+import { allMonths, allSections, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
 
 async function openExams(person: Person) {
@@ -13,7 +14,7 @@ const start = 'Start, Plants, practice - Science';
 /** What the server has of the practice exam. */
 async function answersOf(person: Person, device?: string) {
   const calls = person.service(sittingService);
-  const { exams } = await calls.givenExams({ over: false, month: '-1' });
+  const { exams } = await calls.givenExams({ over: false, month: allMonths });
   const exam = exams.find(({ title }) => title === 'Plants, practice')!.key;
   const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
   return (await calls.openPaper({ exam, mode: 'sit', device: device ?? own })).questions;
@@ -178,10 +179,10 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
   // Another device takes the exam over.
-  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
+  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = (await phone(people.ravi)).service(sittingService);
-  const { students } = await checking.sheets({ exam: key, section: '-1' });
+  const { students } = await checking.sheets({ exam: key, section: allSections });
   await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   await answersOf(nina, 'another');
   await page.waitForTimeout(3000);
@@ -211,10 +212,10 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await retry.waitFor();
   await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
 
-  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: '-1' });
+  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = ravi.service(sittingService);
-  const { students } = await checking.sheets({ exam: key, section: '-1' });
+  const { students } = await checking.sheets({ exam: key, section: allSections });
   await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   const onNext = await openExams(next);
   await onNext.getByRole('button', { name: start }).click();
@@ -253,7 +254,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const ravi = await phone(people.ravi);
   const meera = await phone(people.meera);
   const calls = meera.service(sittingService);
-  const { exams } = await calls.givenExams({ over: false, month: '-1' });
+  const { exams } = await calls.givenExams({ over: false, month: allMonths });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
@@ -283,7 +284,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect(exam.getByRole('tab', { name: 'Inactive' })).toBeVisible();
 
   const checking = ravi.service(sittingService);
-  const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
+  const { students: rows } = await checking.sheets({ exam: key, section: allSections });
   const { student } = rows.find(({ name }) => name === 'Meera Das')!;
   const saved = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
   await expect.poll(async () => (await saved())?.answer).toBe(typed);
@@ -302,7 +303,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
-  const { exams } = await meera.service(sittingService).givenExams({ over: false, month: '-1' });
+  const { exams } = await meera.service(sittingService).givenExams({ over: false, month: allMonths });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
   /** How much more time the phone shows than there is, in seconds. */
   const surplus = async () => {
@@ -330,7 +331,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   expect(await surplus()).toBeLessThan(3);
 
   const checking = ravi.service(sittingService);
-  const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
+  const { students: rows } = await checking.sheets({ exam: key, section: allSections });
   await checking.freeDevice({ sitting: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
   // What was chosen before the other device came would count; the phones' clocks know whole seconds.
@@ -366,7 +367,7 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
     multipart: { module: 'LMSASMTQ', file },
   });
   const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
-  const question = { exam, section, parent: '-1', marks: '1', type: 'words', correct: -1, options: '[]' };
+  const question = { exam, section, parent: noStem, marks: '1', type: 'words', correct: -1, options: '[]' };
   await staff.addQuestion({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
   await staff.addQuestion({ ...question, text: 'Where is the school?', files });
   await staff.publishExam({ exam, published: true });
