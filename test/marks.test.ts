@@ -28,7 +28,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
 });
 
 test('who marks a student whom a colleague has marked meanwhile reads that first', async ({ phone }) => {
-  // One after the other: each takes the newest code of their number.
+  // They sign in one after the other: each takes the newest code of their number.
   const teachers = [await phone(people.ravi), await phone(people.ravi)];
   const sheets = await Promise.all(
     teachers.map(async teacher => {

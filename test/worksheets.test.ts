@@ -228,7 +228,7 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
   await page.keyboard.press('Escape');
   await tara.go('Switch');
 
-  // They ask the servers of the student, whoever's were asked last.
+  // Worksheets ask the servers of the student, whoever's were asked last.
   await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
   await tile.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();

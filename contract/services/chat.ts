@@ -129,6 +129,9 @@ export interface ChatSubject {
 }
 const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'byName' };
 
+/** Letters of a homework. */
+export const longestHomework = 5000;
+
 /** A reply with this many older messages may have more behind it; one with fewer is the last. */
 export const moreMessages = 20;
 /**

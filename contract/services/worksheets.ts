@@ -32,7 +32,7 @@ export const worksheetService = service('dwrChatService', {
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work`: how many rounds were played, or the colouring. */
   submitWorksheet: does('wrkshtSubmit', 'student', 'worksheet:worksheet work stars $eovid kind:rounds-D|colouring-C'),
-  /** Or restores it. */
+  /** Also gives a worksheet again that was taken back. */
   deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
 

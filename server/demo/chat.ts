@@ -19,7 +19,7 @@ const groupNamed = (branch: number, name: string) =>
     branch,
     name,
   )!.id;
-const join = (group: number, branch: number, names: string) => {
+const addTeachers = (group: number, branch: number, names: string) => {
   for (const name of names.split(' '))
     store.addWithoutId('chat_member', { chat_group: group, account: member(branch, name).id });
 };
@@ -31,15 +31,15 @@ function talk(group: number, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [, days, time = '', who = '', whom, text] = /^\s*(\d+) (\S+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
     const { id, role } = member(branch, who);
-    store.run(
-      `insert into chat_message(chat_group, sender, role, text, files, addressee, time) values (?, ?, ?, ?, '', ?, ?)`,
-      group,
-      id,
+    store.add('chat_message', {
+      chat_group: group,
+      sender: id,
       role,
       text,
-      whom ? member(branch, whom).id : null,
-      momentAgo(Number(days), time),
-    );
+      files: '',
+      addressee: whom ? member(branch, whom).id : null,
+      time: momentAgo(Number(days), time),
+    });
   }
 }
 
@@ -47,10 +47,10 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
   for (const { id } of store.all<{ id: number }>('select id from organisation')) addMissingGroups(id);
 
   const sevenB = groupNamed(main, '7 B');
-  join(sevenB, main, 'Ravi Isha');
+  addTeachers(sevenB, main, 'Ravi Isha');
   talk(sevenB, main, classTalk);
   const ten = groupNamed(main, '10');
-  join(ten, main, 'Isha');
+  addTeachers(ten, main, 'Isha');
   talk(
     ten,
     main,
@@ -66,7 +66,7 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
 
   const physics = groupNamed(summit, 'Science 11 Morning');
   store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);
-  join(physics, summit, 'Ravi');
+  addTeachers(physics, summit, 'Ravi');
   talk(physics, summit, batchTalk);
   talk(groupNamed(summit, 'Staff'), summit, summitTalk);
 }

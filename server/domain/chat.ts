@@ -82,7 +82,7 @@ interface Newest {
   message: number | null;
   erasure: number | null;
 }
-/** Those of some groups that the caller belongs to, by their ids. */
+/** Of the groups with these ids, the ones that the caller belongs to. */
 export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store

@@ -44,8 +44,8 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
 }
 
 /**
- * The same of all students of a batch in one subject, for its teachers. Who has left another batch of the course brings
- * the days of that one along, but for today: that would read as taken here.
+ * The last twelve months of each student of a batch in one subject, for its teachers. Who has left another batch of the
+ * course brings the days of that one along, but for today: that would read as taken here.
  */
 export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
@@ -56,6 +56,7 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
      where o.section = :batch and o.ended = 0 order by "isHere" desc, e.since desc, e.id desc`,
     { batch, subject, thisYear, lastYear: thisYear - 1 },
   );
+  /** The days of students in each of the two years, by account and year. */
   const found = new Map<string, string>();
   const daysIn = (year: number, account: number) => found.get(`${account}-${year}`) ?? null;
   for (const { account, isHere, year, days } of rows) {

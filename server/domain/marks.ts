@@ -12,7 +12,7 @@ import { rulesOf } from './rules.ts';
 export interface TermExam extends ClassPart {
   theory: number;
   practical: number;
-  /** Its marks are being typed. */
+  /** Teachers type the marks of this exam now. */
   active: number;
   className: string;
 }
@@ -98,7 +98,7 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
     }
   });
 
-/** Those who are listed with a student; the other branches of an institute have the same classes. */
+/** The students who are listed with a student. Other branches of the institute have the same classes, and don't count. */
 const fellowsSql = `select e.account from enrolment e join account a on a.id = e.account
   where e.class = @class and e.section is @section and e.ended = 0
     and a.branch = (select branch from account where id = @id)`;

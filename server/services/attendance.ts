@@ -55,6 +55,8 @@ const running = (caller: Caller) => sessionOf(caller, caller.academicSession);
 /** A phone whose clock is days away shows another day than the one that is saved. */
 const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
 const otherDay = refuse('Please check the date of this phone');
+const whyNotToday = (caller: Caller, session: AcademicSession, date: string) =>
+  whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
 
 /** Today's letters by account, or nothing when the page sent others. */
 function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, known: string) {
@@ -69,22 +71,22 @@ serve(attendanceService, {
   classSheet(caller, { group }) {
     const session = group.class && sessionOfClass(caller, group);
     if (!session) return notAllowed;
+    const refusal = whyClosed(caller, session);
+    if (refusal) return refusal;
     const people = studentsOf(group);
-    return (
-      whyClosed(caller, session) ?? {
-        people: rowsOf(people, sheetDays(session)),
-        leaves: leavesOf(people),
-        sessions: [sessionRow(session, group)],
-        marksLate: !!rulesOf(caller.organisation)['late marks'],
-        isTeacher: true,
-      }
-    );
+    return {
+      people: rowsOf(people, sheetDays(session)),
+      leaves: leavesOf(people),
+      sessions: [sessionRow(session, group)],
+      marksLate: !!rulesOf(caller.organisation)['late marks'],
+      isTeacher: true,
+    };
   },
   saveClassSheet(caller, { group, date, ...sent }) {
     const session = sessionOfClass(caller, group);
     const letters = lettersOf(sent, lettersOfStudents);
     if (!session || !letters) return invalid;
-    const refusal = whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = whyNotToday(caller, session, date);
     if (refusal) return refusal;
     return takeAttendance(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
@@ -93,20 +95,20 @@ serve(attendanceService, {
     const session = running(caller);
     if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
-    return (
-      whyClosed(caller, session) ?? {
-        people: rowsOf(colleaguesOf(caller), sheetDays(session)),
-        sessions: staffSessions(caller, session).map(one => sessionRow(one)),
-        times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
-        checksIn: !!checkInPlace(caller),
-      }
-    );
+    const refusal = whyClosed(caller, session);
+    if (refusal) return refusal;
+    return {
+      people: rowsOf(colleaguesOf(caller), sheetDays(session)),
+      sessions: staffSessions(caller, session).map(one => sessionRow(one)),
+      times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
+      checksIn: !!checkInPlace(caller),
+    };
   },
   saveStaffSheet(caller, { date, notices, ...sent }) {
     const session = running(caller);
     const letters = lettersOf(sent, lettersOfStaff);
     if (!session || !letters) return invalid;
-    const refusal = whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = whyNotToday(caller, session, date);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
     if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
@@ -125,18 +127,18 @@ serve(attendanceService, {
   ownAttendance(caller) {
     const session = running(caller);
     if (!session) return noSession;
+    const refusal = whyClosed(caller, session);
+    if (refusal) return refusal;
     const place = checkInPlace(caller);
     const times = ownTimes(caller);
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
     const sessions = staffSessions(caller, session);
-    return (
-      whyClosed(caller, session) ?? {
-        records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
-        before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
-        checkIn: place ? [place] : [],
-        sessions: sessions.map(one => sessionRow(one)),
-      }
-    );
+    return {
+      records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
+      before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
+      checkIn: place ? [place] : [],
+      sessions: sessions.map(one => sessionRow(one)),
+    };
   },
   checkIn(caller, { direction }) {
     const session = running(caller);

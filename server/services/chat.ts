@@ -8,6 +8,7 @@ import {
   type ChatMessage,
   chatService,
   type Erasure,
+  longestHomework,
   moreMessages,
   openingSize,
 } from '../../contract/services/chat.ts';
@@ -58,7 +59,6 @@ function fitting(messages: readonly Message[], least: number, room = replySize) 
 }
 /** The card of a group shows one line. */
 const previewLength = 200;
-const longestHomework = 5000;
 /** One poll asks for no more groups than this. */
 const mostGroups = 500;
 
@@ -195,7 +195,7 @@ serve(chatService, {
   },
 
   deleteMessages(caller, { messages: keys }) {
-    // One that somebody else deleted meanwhile is no reason to keep the others.
+    // What somebody else deleted meanwhile is no reason to keep the others.
     const messages = keys.map(messageByKey).filter(message => message !== undefined);
     const groups = [...new Set(messages.map(({ group }) => group))].map(id => groupOf(caller, id));
     if (!groups.every(group => group !== undefined)) return notAllowed;

@@ -16,9 +16,10 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 /** What parents have read doesn't change any more. */
-const closed = refuse('No Active Cycle exists');
+const noOpenCycle = refuse('No Active Cycle exists');
 type Lists = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
-const rated = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
+/** What a page sends as a list for each head becomes a record for each pupil. */
+const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
   pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
 
 serve(ratingService, {
@@ -38,20 +39,20 @@ serve(ratingService, {
     const found = ratingsIn(cycle, subject);
     return {
       ratings: studentsOf(group).flatMap(({ id }) => {
-        const [first, second, third, fourth] = (found.get(id) ?? []).map(String);
-        return first && second && third && fourth
-          ? [{ id: String(id), first, second, third, fourth, record: ratingId(cycle, subject, id) }]
-          : [];
+        const values = found.get(id);
+        if (!values) return [];
+        const [first = 0, second = 0, third = 0, fourth = 0] = values;
+        return [{ id, first, second, third, fourth, record: ratingId(cycle, subject, id) }];
       }),
     };
   },
 
   addRatings(_, { group, cycle, subject, ids, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
-    if (!cycle.open) return closed;
+    if (!cycle.open) return noOpenCycle;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
     // Who has left the class since the page was opened is not rated in it.
-    const rows = rated(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
+    const rows = ratedPupils(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
     if (!rows.length || !rows.every(({ values }) => isRating(values))) return invalid;
     rate(cycle, subject, rows);
     return {};
@@ -59,7 +60,7 @@ serve(ratingService, {
 
   changeRatings(_, { records, ...lists }) {
     const [first] = records;
-    const rows = rated(
+    const rows = ratedPupils(
       records.map(({ pupil }) => pupil),
       lists,
     );
@@ -67,7 +68,7 @@ serve(ratingService, {
       ({ cycle, subject }) => cycle.id === first!.cycle.id && subject.id === first!.subject.id,
     );
     if (!first || !isOneSheet || !rows.every(({ values }) => isRating(values))) return invalid;
-    if (!first.cycle.open) return closed;
+    if (!first.cycle.open) return noOpenCycle;
     rate(first.cycle, first.subject, rows);
     return {};
   },

@@ -11,7 +11,7 @@ export const erasesAll = !isSchool;
 /** Text of the message that tells a group about its homework. */
 export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
-/** Its heading, and the homework as it was typed: that can be about markup. */
+/** The heading of such a message, and the homework as it was typed: that can be about markup. */
 export function homeworkIn(message: string) {
   const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
   return heading === undefined ? undefined : { isBold: !!bold, heading, text: text! };

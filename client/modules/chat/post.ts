@@ -1,7 +1,7 @@
 /** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
 import { html } from 'lit-html';
 import { toNameAndSize } from '../../../contract/attachments.ts';
-import type { ChatSubject } from '../../../contract/services/chat.ts';
+import { type ChatSubject, longestHomework } from '../../../contract/services/chat.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
@@ -20,23 +20,21 @@ export interface Addressee {
   name: string;
   title: string;
 }
-function composerOf(group: Group, to: string) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
-  const common = { module: 'CHAT', nothing, tooMany };
-  return composerFor(
-    `chat ${group.id} ${to}`,
-    to === 'homework'
-      ? {
-          ...common,
-          placeholder: 'Type Homework',
-          maxFiles: Number.POSITIVE_INFINITY,
-          maxText: 5000,
-          tooLong: homeworkTooLong,
-        }
-      : { ...common, placeholder: 'Type a message', longText: 500, tooLong },
-  );
-}
+const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
+const common = { module: 'CHAT', nothing, tooMany };
+/** `to`: the one member who gets the message, or nobody. */
+const messageComposer = (group: Group, to = '') =>
+  composerFor(`chat ${group.id} ${to}`, { ...common, placeholder: 'Type a message', longText: 500, tooLong });
+const homeworkComposer = (group: Group) =>
+  composerFor(`chat ${group.id} homework`, {
+    ...common,
+    placeholder: 'Type Homework',
+    maxFiles: Number.POSITIVE_INFINITY,
+    maxText: longestHomework,
+    tooLong: homeworkTooLong,
+  });
 
+/** Sends what was composed as a message, and closes the screen. */
 async function post(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
   const entry = { group: group.id, groupName: group.name, text, files: composer.list() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
@@ -48,7 +46,7 @@ async function post(screen: Screen, group: Group, composer: Composer, text: stri
 export function openPost(to?: Addressee) {
   const { group } = thread;
   if (!group) return;
-  const composer = composerOf(group, to?.id ?? '');
+  const composer = messageComposer(group, to?.id);
   const run = async () => {
     if (await composer.isReady()) void post(screen, group, composer, composer.text.trim() || ' ', to);
   };
@@ -79,7 +77,7 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
       check: subject => (subject ? undefined : moduleTexts.noSubject),
     },
   ]);
-  const composer = composerOf(group, 'homework');
+  const composer = homeworkComposer(group);
   async function run() {
     if (!(await composer.isReady(form.isValid))) return;
     await postHomework(screen, group, composer, subjects.find(({ key }) => key === form.values.subject)!);

@@ -13,7 +13,7 @@ export interface ThreadPage {
 export interface Source {
   /** The moment that a message's time stands for on this device. */
   timeOf(text: string): Date;
-  /** The same the other way round, for messages that were written here. */
+  /** How the time of a message that was written here reads in the thread. */
   textOf(time: number): string;
   /** What the card of a group without messages says. */
   emptyText: string;

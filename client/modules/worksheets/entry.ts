@@ -9,7 +9,7 @@ export interface Entry {
   level: string;
   mode: string;
   db: string;
-  /** Its player: address, name of the kind, picture, colour of the cover and orientation. */
+  /** Of the player: address (`u`), name (`h`), picture (`i`), colour of the cover (`c`) and orientation (`o`). */
   src: { u: string; h: string; i: string; c?: string; o: string };
 }
 declare global {

@@ -13,7 +13,7 @@ interface Tool {
   word?: string;
   /** In full, for those who hear it: "Homework for 7 B". */
   about(group: Group): string;
-  /** On which cards. */
+  /** Whether the card of a group has it. */
   when(group: Group): boolean;
   open(group: Group): unknown;
 }
@@ -79,10 +79,8 @@ export const toolsOf = (group: Group, place: Tool['place']) =>
   isStudent ? [] : tools.filter(tool => tool.place === place && tool.when(group));
 
 /** For whoever sees the short labels for the first time. */
-export const legend = (groups: readonly Group[]) => {
-  if (isStudent) return undefined;
-  const onCards = tools.filter(({ word, when }) => word && groups.some(when));
-  return onCards.length
-    ? [...onCards.map(({ label, word }) => `${label}:\u00a0${word}`), 'dots:\u00a0marks'].join(', ')
-    : undefined;
-};
+export function legend(groups: readonly Group[]) {
+  const onCards = isStudent ? [] : tools.filter(({ word, when }) => word && groups.some(when));
+  if (!onCards.length) return undefined;
+  return [...onCards.map(({ label, word }) => `${label}:\u00a0${word}`), 'dots:\u00a0marks'].join(', ');
+}

@@ -27,7 +27,7 @@ interface Sheet<S extends Subject> {
   /** Names what is typed and not saved yet. */
   name: string;
   title: string;
-  /** What is lost when it is left unsaved. */
+  /** What is lost when the sheet is left unsaved. */
   loses: string;
   /** Whose scores, and what there is to know about them. */
   purpose(subject: S | undefined): string;
@@ -43,14 +43,15 @@ interface Sheet<S extends Subject> {
 }
 
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
-type ScoreOf = (id: string) => Scores | undefined;
+type ScoreOf = (student: string) => Scores | undefined;
+type TypedRow = Omit<ScoreRow, 'name'>;
 const isSame = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
 
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const { title, subjects, students, columns } = sheet;
-  const blank = columns.map(() => '');
-  const grid = createScoreGrid(() => keep(changed()));
+  const noScores = columns.map(() => '');
+  const grid = createScoreGrid(() => keepDraft(changed()));
   const state = store({
     /** Whose scores are on view. */
     subject: undefined as S | undefined,
@@ -60,24 +61,27 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
   /**
-   * Scores that went out with a save that had no answer, by their students: those count as changed, whatever stands there
-   * now, and what is stored of them is nobody else's.
+   * Scores that went out with a save that had no answer, by their students. They may be stored: so they count as changed,
+   * and where the server has them, no colleague has written there.
    */
-  const doubted = new Map<string, Scores>();
-  const fill = (saved: readonly Omit<Score, 'name'>[]) => {
-    doubted.clear();
-    state.saved = students.map(({ id, name }) => ({ cells: blank, ...saved.find(one => one.id === id), id, name }));
+  const unanswered = new Map<string, Scores>();
+  const show = (saved: readonly Omit<Score, 'name'>[]) => {
+    unanswered.clear();
+    state.saved = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(one => one.id === id), id, name }));
     grid.fill(state.saved);
   };
-  const changed = () => (grid.state.rows ?? []).filter(row => doubted.has(row.id) || !isSame(row, savedOf(row.id)));
+  const changed = () => (grid.state.rows ?? []).filter(row => unanswered.has(row.id) || !isSame(row, savedOf(row.id)));
 
   const savedOf = (id: string) => state.saved.find(one => one.id === id);
-  /** Whether others were entered meanwhile than those that were typed over. They are told before they can be lost. */
-  function isTold(typed: readonly Omit<ScoreRow, 'name'>[], newest: readonly Omit<ScoreRow, 'name'>[], seen: ScoreOf) {
+  /**
+   * Tells what colleagues have entered since for students whose scores were typed here: a save would write over it.
+   * `seen`: what stood there when they were typed. Answers whether there was anything to tell.
+   */
+  function tellOthers(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
     const others = newest.filter(one => {
-      const mine = typed.find(({ id }) => id === one.id);
-      const known = [mine, seen(one.id) ?? { cells: blank }, doubted.get(one.id)];
-      return mine && !known.some(scores => isSame(one, scores));
+      const own = typed.find(({ id }) => id === one.id);
+      const known = [own, seen(one.id) ?? { cells: noScores }, unanswered.get(one.id)];
+      return own && !known.some(scores => isSame(one, scores));
     });
     if (!others.length) return false;
     const texts = others.map(
@@ -88,31 +92,33 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   }
 
   /** What was typed is still there when the page comes back. */
-  const draft = () => `scores ${sheet.name} ${state.subject?.id}`;
-  const keep = (rows: readonly ScoreRow[]) =>
-    writeDraft(
-      draft(),
-      rows.length
-        ? JSON.stringify(
-            rows.map(({ id, cells, absent }) => ({ id, cells, absent, seen: savedOf(id), sent: doubted.get(id) })),
-          )
-        : '',
-    );
-  const lay = (typed: readonly Omit<ScoreRow, 'name'>[]) =>
+  const draftName = () => `scores ${sheet.name} ${state.subject?.id}`;
+  function keepDraft(rows: readonly ScoreRow[]) {
+    const typed = rows.map(({ id, cells, absent }) => ({
+      id,
+      cells,
+      absent,
+      seen: savedOf(id),
+      sent: unanswered.get(id),
+    }));
+    writeDraft(draftName(), typed.length ? JSON.stringify(typed) : '');
+  }
+  /** Shows what was typed over what is saved. */
+  const showTyped = (typed: readonly TypedRow[]) =>
     grid.fill(
       state.saved.map(row => {
         const { cells, absent } = typed.find(({ id }) => id === row.id) ?? row;
         return { ...row, cells, absent: !!absent };
       }),
     );
-  function takeDraft() {
-    const typed: (Omit<ScoreRow, 'name'> & { seen?: Scores; sent?: Scores })[] = JSON.parse(readDraft(draft()) || '[]');
+  function restoreDraft() {
+    const typed: (TypedRow & { seen?: Scores; sent?: Scores })[] = JSON.parse(readDraft(draftName()) || '[]');
     if (!typed.length) return;
     for (const { id, sent } of typed) {
-      if (sent) doubted.set(id, sent);
+      if (sent) unanswered.set(id, sent);
     }
-    lay(typed);
-    isTold(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
+    showTyped(typed);
+    tellOthers(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
   }
 
   const choice = createForm([
@@ -127,24 +133,27 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     },
   ]);
   const chosen = () => subjects.find(({ id }) => id === choice.values.subject);
-  const leave = leaveSheet({ isChanged: () => changed().length > 0, settle: () => keep([]) });
+  const mayLeave = leaveSheet({ isChanged: () => changed().length > 0, settle: () => keepDraft([]) });
   async function choose() {
     grid.close();
-    if (await leave()) await load();
+    if (await mayLeave()) await load();
     else choice.fill({ subject: state.subject?.id ?? '' });
   }
   async function load() {
     const subject = chosen();
-    // Those of the subject before go, whatever the server answers.
-    fill([]);
+    // The scores of the subject before go, whatever the server answers.
+    show([]);
     Object.assign(state, { subject: undefined, failed: false });
     if (!subject || !students.length) return;
     const saved = await sheet.load(subject);
     if (subject !== chosen()) return;
-    if (saved) fill(saved);
-    Object.assign(state, saved ? { subject } : { failed: true });
-    if (!saved) return;
-    takeDraft();
+    if (!saved) {
+      state.failed = true;
+      return;
+    }
+    show(saved);
+    state.subject = subject;
+    restoreDraft();
     grid.begin(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void readOthers(subject, saved);
   }
@@ -158,7 +167,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
     }
   }
-  const beside = () =>
+  /** The scores in the other subjects, beside those that are open. */
+  const otherColumns = () =>
     subjects
       .filter(({ id }) => id !== state.subject?.id && id in state.others)
       .map(({ id, name }) => ({
@@ -176,10 +186,10 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (!subject || !rows.length) return say('Nothing to save');
     const newest = await sheet.load(subject);
     if (!newest) return;
-    if (isTold(rows, newest, savedOf)) {
-      fill(newest);
-      lay(rows);
-      keep(rows);
+    if (tellOthers(rows, newest, savedOf)) {
+      show(newest);
+      showTyped(rows);
+      keepDraft(rows);
       return;
     }
     const records = new Map(state.saved.map(({ id, record }) => [id, record]));
@@ -187,15 +197,15 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       const record = records.get(row.id);
       return record ? { ...row, record } : row;
     });
-    for (const row of rows) doubted.set(row.id, row);
+    for (const row of rows) unanswered.set(row.id, row);
     if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
-    doubted.clear();
-    keep([]);
+    unanswered.clear();
+    keepDraft([]);
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
   }
 
-  fill([]);
+  show([]);
   const screen: Screen = {
     title,
     loses: sheet.loses,
@@ -204,9 +214,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     alone: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, above: grid.state.open }],
-    mayLeave: leave,
+    mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>
-      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? beside() : [])}`,
+      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? otherColumns() : [])}`,
   };
   go(screen);
 }

@@ -66,7 +66,7 @@ function createScreen(group: Group) {
     tab: 'Take Attendance' as Tab,
     /** When colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** Their days, by the session. */
+    /** The days of colleagues, by the session. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
@@ -112,7 +112,7 @@ function createScreen(group: Group) {
     if (saved) today.show(saved);
   }
 
-  /** Each answers whether it could be had. */
+  /** Answers whether the times could be had, as `loadDays` does for the days. */
   async function loadTimes() {
     const { session } = today.state.loaded!.sessions[0]!;
     const reply = await ask(server.staffReport({ kind: 'times', session }), { cover: true });

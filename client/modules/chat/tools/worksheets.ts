@@ -52,7 +52,7 @@ async function showStatus(sheet: Sheet) {
     picture: '',
   });
 
-  async function look(row: Standing[number]) {
+  async function showColouring(row: Standing[number]) {
     if (!row.submitted) return say('No records found');
     const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
     const [found] = reply?.pictures ?? [];
@@ -60,16 +60,17 @@ async function showStatus(sheet: Sheet) {
     Object.assign(state, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
     return state.picture ? undefined : noPicture();
   }
-  /** Only a picture becomes one, and not each can be drawn. */
+  /** What was handed in is no picture, or one that can't be drawn. */
   function noPicture() {
     state.picture = '';
     say('This picture could not be shown');
   }
-  /** The next one who has handed in, round and round. */
+  /** Goes on to the next colouring, or back, round and round. */
   function turn(by: 1 | -1) {
-    const at = state.shown ? done.indexOf(state.shown) : by > 0 ? -1 : 0;
+    const before = by > 0 ? -1 : 0;
+    const at = state.shown ? done.indexOf(state.shown) : before;
     const next = done.at((at + by) % done.length);
-    return next && look(next);
+    return next && showColouring(next);
   }
 
   const colouring = () => html`<div class="colouring">
@@ -89,7 +90,7 @@ async function showStatus(sheet: Sheet) {
     }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
     return html`<li aria-current=${row === state.shown ? 'true' : 'false'}>${
       colours
-        ? html`<button class="row" @click=${() => look(row)}>${text}</button>`
+        ? html`<button class="row" @click=${() => showColouring(row)}>${text}</button>`
         : html`<div class="row">${text}</div>`
     }</li>`;
   };
@@ -101,7 +102,7 @@ async function showStatus(sheet: Sheet) {
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
       <p class="by">- By ${sheet.creator}</p>`,
   });
-  if (colours && done[0]) await look(done[0]);
+  if (colours && done[0]) await showColouring(done[0]);
 }
 
 export async function showWorksheets(group: Group) {
@@ -117,7 +118,7 @@ export async function showWorksheets(group: Group) {
     const days = reply.days.map(({ day }) => day);
     state.month = month;
     Object.assign(list.state, { place: reply.place, days, day: '' });
-    // Today's, else the last that was given before, else the last of the month.
+    // Today, else the last day before it that has any, else the last of the month.
     const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
     if (day) await list.open(day);
     return true;
