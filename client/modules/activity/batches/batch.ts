@@ -41,8 +41,8 @@ const fields = [
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12) },
 ] as const satisfies Field[];
 type Entered = Record<(typeof fields)[number]['name'], string>;
-/** As calls take it. */
-const feesIn = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
+/** Calls take the fees as numbers. */
+const toBatch = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
   ...others,
   admissionFee: Number(admissionFee),
   monthlyFee: Number(monthlyFee),
@@ -56,7 +56,7 @@ export function addBatch({ id, name }: Class) {
       title: `Add Batch - ${name}`,
       form: newBatch,
       async save(entered) {
-        const batch = { ...feesIn(entered), id: Number(id), change: 'add', changed: '' };
+        const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { done: texts.added });
         if (saved) void refreshInstitute();
@@ -67,15 +67,15 @@ export function addBatch({ id, name }: Class) {
 }
 
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
-const check = (chosen: string) => (chosen ? undefined : 'Please select all options');
-/** The lessons of a batch in a week; `choices` are who can teach in it, and what. */
+const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
+/** The lessons of a batch in a week. With the course come its subjects, and who can teach them. */
 function createLessons(batch: string, { teachers, subjects }: Listing, today: number) {
   const state = store({ day: today });
   const slots = createRecords<Slot>();
   const staff = teachers.filter(({ gone }) => !gone);
   const form = createForm([
-    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(staff), check },
-    { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf(subjects), check },
+    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(staff), check: mustBeChosen },
+    { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf(subjects), check: mustBeChosen },
     { name: 'starts', label: 'Starts at', kind: 'time', rule: required },
     {
       name: 'ends',
@@ -147,7 +147,7 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
     beside: [lessons.form],
     edits: true,
     async save(entered) {
-      const call = server.saveBatch({ ...feesIn(entered), id: Number(id), change: 'save', changed: form.changed() });
+      const call = server.saveBatch({ ...toBatch(entered), id: Number(id), change: 'save', changed: form.changed() });
       const saved = await ask(call, { done: texts.updated });
       if (saved) void refreshInstitute();
       return saved;

@@ -21,11 +21,14 @@ const batches = createRecords<Batch>();
 const isOver = ({ ends }: Batch) => !!ends && ends < schoolDay();
 const isComing = (batch: Batch) => !isOver(batch) && batch.starts > schoolDay();
 const tabs = { Active: (batch: Batch) => !isOver(batch) && !isComing(batch), Ended: isOver, Upcoming: isComing };
-function when(batch: Batch) {
-  if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;
-  return batch.ends ? `${isOver(batch) ? 'Ended' : 'Ending'} ${daysAway(batch.ends)}` : '';
+/** "Starting in 3 days": the next turn of a batch, or its last one. */
+function nextTurn(batch: Batch) {
+  const { starts, ends } = batch;
+  if (isComing(batch)) return `Starting ${daysAway(starts)}`;
+  if (!ends) return '';
+  return isOver(batch) ? `Ended ${daysAway(ends)}` : `Ending ${daysAway(ends)}`;
 }
-/** What all batches of a tab come to next, or came to last. */
+/** A table has it in a column of its own, which each tab calls otherwise. */
 const turns: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
 const columnsOf = (tab: string) => ({
   Batch: ({ name }: Batch) => name,
@@ -58,7 +61,7 @@ async function openCourse(course: Class) {
         batch =>
           recordRow({
             title: batch.name,
-            note: [when(batch), studentCount(batch.students)].filter(Boolean).join(', '),
+            note: [nextTurn(batch), studentCount(batch.students)].filter(Boolean).join(', '),
             current: batches.isCurrent(batch),
             open: () => open(batch),
           }),
@@ -70,7 +73,7 @@ async function openCourse(course: Class) {
           none: { text: 'No batches here', ...add },
         },
       ),
-    // What was saved there shows here.
+    // Whoever comes back from a batch may have changed its name or days.
     refresh: batches.refresh,
   });
 }

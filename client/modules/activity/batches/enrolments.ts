@@ -15,7 +15,7 @@ import { askSure, closeScreen, go } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Part } from '../people/member.ts';
 import { choosePlace, placeName } from '../people/places.ts';
-import { feesOf, firstFees, toFees } from './first-fees.ts';
+import { firstFees, proposedFees, toFees } from './first-fees.ts';
 
 const server = serviceOf(enrolmentService);
 
@@ -25,17 +25,17 @@ interface Student {
   name: string;
   phone: string;
 }
-/** Hears that the student has left a batch or is in it now. */
-type Changed = (place: string, ended: boolean) => unknown;
+/** Called once the student has left a batch, or is in it. */
+type Changed = (batch: string, hasLeft: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, changed: Changed) =>
   choosePlace(
     (chosen, choice) => {
       const { id: place, classId, className: course, name: batch } = chosen;
-      // The way of paying stays as it was chosen.
+      // Whoever enrols several students in a row chooses the way of paying once.
       const { mode } = form.values;
-      form.begin(`enrolment ${student} ${place}`, { ...feesOf(chosen), mode });
+      form.begin(`enrolment ${student} ${place}`, { ...proposedFees(chosen), mode });
       go(
         formScreen({
           title: placeName(chosen),
@@ -47,7 +47,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
             const saved = await ask(call, { done: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
-            // Who comes back to a batch is listed once.
+            // The student may have been in this batch before: it is listed once.
             enrolments.remove({ id });
             enrolments.add({ id, course, batch, since: schoolDay(), ended: false, place });
             changed(place, false);
@@ -79,7 +79,7 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
   changed(place, leaves);
 }
 
-/** The tab; `student` tells who it is, with the name and number of now. */
+/** The tab of a student's batches. `student` answers the name and number as they are now: another tab changes them. */
 export function enrolmentsOf(student: () => Student, found: readonly Enrolment[], changed: Changed): Part {
   const enrolments = createRecords<Enrolment>();
   enrolments.fill(found);

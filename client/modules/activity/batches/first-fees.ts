@@ -8,6 +8,7 @@ import type { Place } from '../people/places.ts';
 
 type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
+/** The form that admits a student is the same in a school, which charges for the class. */
 const when = () => !isSchool;
 const rule = money(1, 12);
 
@@ -20,8 +21,8 @@ export const firstFees = [
   { name: 'note', label: 'Remark', rule: text(0, 50), when },
 ] as const satisfies Field[];
 
-/** As the batch proposes them. */
-export function feesOf({ admissionFee = '0', monthlyFee = '0' }: Place) {
+/** What a batch costs is proposed, and paid at once most of the time. */
+export function proposedFees({ admissionFee = '0', monthlyFee = '0' }: Place) {
   const fees = { registration: admissionFee, fee: monthlyFee };
   return { ...fees, paid: total(fees) };
 }

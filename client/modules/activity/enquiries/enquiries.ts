@@ -6,7 +6,7 @@ import { type Enquiry, enquiryService, levels, sources } from '../../../../contr
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, daysAway } from '../../../kit/dates.ts';
+import { dateText, daysAway, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -26,22 +26,22 @@ const isOpen = ({ state }: Enquiry) => state === 'open';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
 const levelOf = ({ level }: Enquiry) => levels[level];
 
-/** Red once the day is over. */
-function due({ reminder }: Enquiry) {
-  const text = daysAway(reminder);
-  return html`<span class="tag ${text.includes('ago') ? 'bad' : 'good'}">${text}</span>`;
+/** When to call: in red once that day is over. */
+function reminderTag({ reminder }: Enquiry) {
+  const isLate = reminder.slice(0, 10) < schoolDay();
+  return html`<span class="tag ${isLate ? 'bad' : 'good'}">${daysAway(reminder)}</span>`;
 }
 const columns = {
   Name: ({ name }: Enquiry) => name,
   Phone: ({ phone }: Enquiry) => phone,
   Interest: levelOf,
-  Reminder: due,
+  Reminder: reminderTag,
 };
 
 const enquiries = createRecords<Enquiry>();
 export const showEnquiries = () =>
-  chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showThose);
-async function showThose({ id }: Class) {
+  chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showEnquiriesAbout);
+async function showEnquiriesAbout({ id }: Class) {
   const read = async () => (await ask(server.enquiries({ classId: id }), { cover: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
   function writeToListed() {
@@ -62,7 +62,7 @@ async function showThose({ id }: Class) {
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
             current: enquiries.isCurrent(one),
-            end: due(one),
+            end: reminderTag(one),
             open: () => open(one),
           }),
         { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
@@ -72,13 +72,13 @@ async function showThose({ id }: Class) {
   go(list, id);
 }
 
-/** What was said so far, and a line to add to it. `asking` is whom an SMS goes to. */
+/** What was said so far, and a line to add to it. An SMS goes to `asking`. */
 function createRemarks(
   { id }: Enquiry,
-  begun: readonly { text: string; day: string }[],
+  known: readonly { text: string; day: string }[],
   asking: () => Pick<Enquiry, 'name' | 'phone'>,
 ) {
-  const state = store({ all: begun });
+  const state = store({ all: known });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
   form.begin(`remark on enquiry ${id}`);
   async function add() {
@@ -140,7 +140,7 @@ async function open(enquiry: Enquiry) {
       change: 'close',
     });
     if (!(await ask(call))) return;
-    // It goes to the end of the closed ones.
+    // Removed and added again, the enquiry stands last under "Closed".
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
     await closeScreen(details);

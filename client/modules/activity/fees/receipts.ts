@@ -18,7 +18,7 @@ import { may } from '../institute.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 
-const own = serviceOf(receiptService);
+const ownReceipts = serviceOf(receiptService);
 const counter = serviceOf(counterService);
 
 interface Line {
@@ -37,11 +37,12 @@ interface Receipt {
   /** Why it can't be cancelled. */
   stays?: string | null;
   /** Fetched when it is opened for the first time. */
-  lines?: Line[];
+  lines?: Line[] | undefined;
 }
 
-/** What each kind of line does to the sum that it belongs to. */
+/** Whether a line raises or lowers the sum that it belongs to. */
 const signs: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
+/** The lines that are listed, and how their type reads. */
 const types: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
 const sum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signs[line.type], 0);
@@ -49,9 +50,11 @@ const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - sig
 const money = (paise: number) => amount(rupees(paise));
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
 
-function linesOf({ lines = [], paid, ...receipt }: Receipt) {
+function linesOf(receipt: Receipt) {
+  const { lines = [], paid } = receipt;
   const listed = lines.filter(({ type }) => type in types);
-  const before = sum(lines.filter(line => !listed.includes(line)));
+  // All other lines carry the balance of the receipt before.
+  const before = sum(lines.filter(({ type }) => !(type in types)));
   const unbilled = sum(listed);
   return html`
     ${
@@ -65,7 +68,7 @@ function linesOf({ lines = [], paid, ...receipt }: Receipt) {
         : ''
     }
     <p>Prev Bal (${money(before)}) + Unbilled Amt (${money(unbilled)}) = ${money(before + unbilled)}</p>
-    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf({ ...receipt, paid }))})</p>`;
+    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>`;
 }
 const columns = {
   Date: ({ day }: Receipt) => dateText(day),
@@ -80,7 +83,7 @@ const totals = (total: string, paid: string) => {
   )}</ul>`;
 };
 
-/** Those of a student, or without one one's own. */
+/** Shows the receipts of a student, or one's own where nobody is named. */
 export async function showReceipts(student?: Student) {
   const state = store({ receipts: [] as Receipt[], open: '', total: '', paid: '' });
   const change = (id: string, values: Partial<Receipt>) => {
@@ -88,17 +91,20 @@ export async function showReceipts(student?: Student) {
   };
   async function read() {
     const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(
-      student ? counter.receipts({ student: student.key }) : own.receipts(),
+      student ? counter.receipts({ student: student.key }) : ownReceipts.receipts(),
       { cover: true },
     );
     if (!reply) return false;
-    const known = (id: string) => state.receipts.find(one => one.id === id)?.lines;
-    const receipts = reply.receipts.map(one => ({ ...one, ...(known(one.id) && { lines: known(one.id) }) }));
+    // An open receipt keeps its lines while the list is read anew.
+    const receipts = reply.receipts.map(receipt => ({
+      ...receipt,
+      lines: state.receipts.find(({ id }) => id === receipt.id)?.lines,
+    }));
     Object.assign(state, { receipts, total: reply.due ?? '', paid: reply.paid ?? '' });
     return true;
   }
 
-  /** On a phone it unfolds in the list; at a desk it has a place of its own. */
+  /** On a phone a receipt unfolds in the list; at a desk it has a place of its own. */
   function open(receipt: Receipt) {
     const isWide = WEB && room.isWide;
     state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
@@ -107,12 +113,12 @@ export async function showReceipts(student?: Student) {
   }
   async function load({ id }: Receipt) {
     const reply = await ask<{ lines: Line[]; settled?: number }>(
-      student ? counter.receiptLines({ student: student.key, receipt: id }) : own.receiptLines({ receipt: id }),
+      student ? counter.receiptLines({ student: student.key, receipt: id }) : ownReceipts.receiptLines({ receipt: id }),
     );
     if (!reply) return;
-    // Those up to this one can't be cancelled any more.
-    const isFixed = (reply.settled ?? 0) >= Number(id);
-    change(id, { lines: reply.lines, ...(isFixed && { cancellable: 'never' }) });
+    // Receipts up to `settled` can't be cancelled any more: this one may have been cancellable when it was listed.
+    const isSettled = (reply.settled ?? 0) >= Number(id);
+    change(id, { lines: reply.lines, ...(isSettled && { cancellable: 'never' }) });
   }
 
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
@@ -161,7 +167,7 @@ export async function showReceipts(student?: Student) {
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
     stays: true,
-    // The one before a cancelled one can be the last one now.
+    // Once the newest receipt is cancelled, the one before it can be cancelled as well.
     refresh: read,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${listOf(state.receipts, receiptRow, {

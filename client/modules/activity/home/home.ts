@@ -10,7 +10,7 @@ import { room } from '../../../kit/room.ts';
 import { type Screen, titleOf } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
-import { type CounterEntry, type EntryName, shown, type TabEntry } from '../entries.ts';
+import { type ActionEntry, type CounterEntry, type EntryName, shown, type TabEntry } from '../entries.ts';
 import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute, refreshInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
@@ -23,10 +23,14 @@ export function showActivity() {
   showKind('');
 }
 
+function figureText(value: string | number | null | undefined, isMoney = false) {
+  // The figures come with the first answer.
+  if (value == null) return '–';
+  if (!isMoney) return value;
+  return isSchool ? shortAmount(value) : amount(value);
+}
 function counter({ label, figure, money, open }: CounterEntry) {
-  const value = institute.figures?.[figure] ?? undefined;
-  const shownAs = isSchool ? shortAmount : amount;
-  const text = html`<b>${(money && value !== undefined ? shownAs(value) : value) ?? '–'}</b>${label}`;
+  const text = html`<b>${figureText(institute.figures?.[figure], money)}</b>${label}`;
   return html`<li>${open ? html`<button @click=${byMenu(open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {
@@ -43,95 +47,96 @@ function quickAdd() {
   )}</div>`;
 }
 
-const moreView = () =>
-  html`<ul class="list">${shown('more').map(
-    ({ label, note, open }) =>
-      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b>${
-        note ? html`<small>${note}</small>` : ''
-      }</span>${icon('next')}</button></li>`,
-  )}</ul>`;
+function moreRow({ label, note, open }: ActionEntry) {
+  const text = html`<b>${label}</b>${note ? html`<small>${note}</small>` : ''}`;
+  return html`<li><button class="row" @click=${open}><span class="text">${text}</span>${icon('next')}</button></li>`;
+}
+const moreView = () => html`<ul class="list">${shown('more').map(moreRow)}</ul>`;
 function tabs(): Tab[] {
   const more: Tab = { name: 'more', place: 'tab', label: 'More', view: moreView };
   return [...shown('tab'), ...(shown('more').length ? [more] : [])];
 }
 const openTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
-/** With large letters what a tab shows lies below the screen. */
-const low = 0.6;
+/** With large letters the tabs can stand so low that what they show lies below the screen. */
+const lowestBar = 0.6;
 const choose = (name: Tab['name']) => async (event: Event) => {
   const bar = (event.currentTarget as Element).parentElement!;
   state.tab = name;
   await drawn();
-  if (bar.getBoundingClientRect().top > low * innerHeight) bar.scrollIntoView({ block: 'start' });
+  if (bar.getBoundingClientRect().top > lowestBar * innerHeight) bar.scrollIntoView({ block: 'start' });
 };
 const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
     : html`<button role="tab" aria-selected=${name === state.tab} @click=${choose(name)}>${label}</button>`;
 
-/** As offices know it: what is not named here stands at the end. */
+/** The menu of a wide window has the order that offices know. What is not named here stands at the end. */
 const order: readonly EntryName[] = [
   ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
   ...(['ownResults', 'ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions'] as const),
   ...(['branches', 'courses', 'setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];
-const placeOf = ({ name }: { name: EntryName }) => order.indexOf(name) + 1 || order.length + 1;
+const placeInMenu = ({ name }: { name: EntryName }) => order.indexOf(name) + 1 || order.length + 1;
+
+type Named<Entry> = Entry & { name: EntryName };
+function tabInMenu({ name, label, open }: Named<TabEntry>) {
+  if (open) return { name, label, open };
+  const tab = {
+    name,
+    label,
+    open() {
+      state.tab = name;
+    },
+    isShown: () => state.tab === name,
+  };
+  // What the home counts can be opened from the menu as well.
+  return name === 'activity' ? { ...tab, label: 'Home', entries: shown('counter') } : tab;
+}
+/** Where a phone asks which of several screens is meant, the menu has an entry for each. */
+const actionInMenu = ({ name, label, menu = label, open, entries }: Named<ActionEntry>) =>
+  entries ? { name, label: menu, entries } : { name, label: menu, open };
 /** The tabs with what the home counts, and what stands under "More". */
 export const menu = () =>
   [
-    ...shown('tab').map(({ name, label, open }) => ({
-      name,
-      ...(name === 'activity' ? { label: 'Home', entries: shown('counter') } : { label }),
-      open:
-        open ??
-        (() => {
-          state.tab = name;
-        }),
-      ...(!open && { isShown: () => state.tab === name }),
-    })),
-    // What a phone asks for stands there already, and the chat beside this menu.
+    ...shown('tab').map(tabInMenu),
+    // The way to the chat stands beside this menu already.
     ...shown('more')
       .filter(({ name }) => name !== 'classWork')
-      .map(({ name, label, menu = label, open, entries }) => ({
-        name,
-        label: menu,
-        ...(entries ? { entries } : { open }),
-      })),
-  ].toSorted((one, other) => placeOf(one) - placeOf(other));
+      .map(actionInMenu),
+  ].toSorted((one, other) => placeInMenu(one) - placeInMenu(other));
 
 const refresh = {
   label: 'Refresh',
   icon: 'refresh' as const,
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
-/** What the menu beside the page has an entry for stands there alone. */
-const alone = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
-const title = () => alone() || (institute.session?.name ?? 'ERP');
+/** Beside the menu of a wide window a tab is a page of its own, without the rest of the home. Answers its title. */
+const ownPage = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
+const title = () => ownPage() || (institute.session?.name ?? 'ERP');
+function heading(): TemplateResult {
+  if (ownPage()) return titleOf(title());
+  const session = html`<button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button>`;
+  return html`<h1>${institute.session ? session : title()}</h1>${shown('heading').map(
+    entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
+  )}`;
+}
 
-// A student's class may be another one.
+// The student's class stands below the title, and may be another one by now.
 onAccounts(redraw);
 
 export const home: Screen = {
   title,
   look: 'home erp',
-  heading: (): TemplateResult =>
-    alone()
-      ? titleOf(title())
-      : html`${
-          institute.session
-            ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
-            : html`<h1>${title()}</h1>`
-        }${shown('heading').map(
-          entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
-        )}`,
+  heading,
   purpose: isStudent ? nameAndClass : branchOfSeveral(),
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
-  /** What was done there counts here. */
+  /** What was done on another screen changes the figures. */
   refresh: () => isStudent || refreshInstitute(),
   view() {
     const open = openTab();
     return html`
-      ${alone() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
+      ${ownPage() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
  ${WEB && open.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;

@@ -13,7 +13,7 @@ import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { yesOrNo } from '../../../kit/select.ts';
-import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
+import { firstFees, proposedFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
 import { bloodGroup, dateOfBirth, genders, nameField, otherPhoneField } from './details.ts';
@@ -66,7 +66,7 @@ async function proposeId() {
 }
 export async function admitTo(place: Place) {
   // An office that charges no admission fee says so once.
-  form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : feesOf(place));
+  form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
   let openAdmitted: (() => unknown) | undefined;
   go(
