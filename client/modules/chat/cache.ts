@@ -14,6 +14,8 @@ import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const member = account.member;
 const erasedKey = `gperased${account.id}`;
+/** How the table says that the server has a message. */
+const delivered = 'D';
 const firstPageSize = 50;
 const nextPageSize = 30;
 
@@ -31,7 +33,7 @@ const toValues = (message: ChatMessage): Record<keyof typeof columns, Value> => 
   time: message.time,
   role: message.role,
   files: message.files,
-  state: 'D',
+  state: delivered,
   deviceId: message.deviceId,
   toId: message.toId,
   toName: message.toName,

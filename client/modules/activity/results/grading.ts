@@ -12,13 +12,13 @@ type Bands = Results['grades'];
 type Mark = string | number;
 
 /** Grades begin and end at hundredths of a percent: nothing lies between two of them. */
-const percent = (mark: Mark, of: number) => Math.round((Number(mark) / of) * 10_000) / 100;
+const percent = (mark: Mark, maximum: number) => Math.round((Number(mark) / maximum) * 10_000) / 100;
 const holds = (share: number) => (band: Bands[number]) => band.from <= share && share <= band.to;
 const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
 
 /** The grade of a mark out of a maximum; a mark can be a grade itself. */
-export const gradeOf = (mark: Mark, of: number, bands: Bands) =>
-  bands.find(isNumber(mark) ? holds(percent(mark, of)) : ({ grade }) => grade === mark);
+export const gradeOf = (mark: Mark, maximum: number, bands: Bands) =>
+  bands.find(isNumber(mark) ? holds(percent(mark, maximum)) : ({ grade }) => grade === mark);
 /** The grade that a point stands for. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
@@ -51,8 +51,8 @@ const unmarked: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
 const isUnmarked = (subjects: readonly ResultSubject[]) =>
   subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
-/** One exam with what the server tells beside it. `own`: the student reads it; staff see marks as they were sent. */
-function examOf(exam: Results['exams'][number], results: Results, own: boolean) {
+/** One exam with what the server tells beside it. `isOwn`: the student reads it; staff see marks as they were sent. */
+function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean) {
   const { grades: bands, maxima, highest, totals } = results;
   const { id, name, theory, practical } = exam;
   const subjects = readSubjectTexts(exam);
@@ -62,8 +62,9 @@ function examOf(exam: Results['exams'][number], results: Results, own: boolean) 
     practical,
     subjects,
     bands,
-    own,
-    type: own ? subjects.at(-1)?.type : undefined,
+    isOwn,
+    /** Students read it from the last subject. */
+    type: isOwn ? subjects.at(-1)?.type : undefined,
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /** An exam without a practical part marks such a subject as any other. */
     isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
@@ -71,35 +72,38 @@ function examOf(exam: Results['exams'][number], results: Results, own: boolean) 
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
       highest.findLast(one => one.exam === id && one.subject === subject.id && !isNone(one.highest))?.highest ?? '',
-    best: (of: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[of])),
+    /** The best sum that anybody has. */
+    best: (sum: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[sum])),
   };
 }
 type Exam = ReturnType<typeof examOf>;
 
 function lineOf(exam: Exam, subject: ResultSubject): Line {
-  const { bands, own, type, onlyGrades, theory, practical } = exam;
-  const { name: Subject, mark, absent } = subject;
-  const Highest = exam.highest(subject);
-  if (absent) {
-    return {
-      Subject,
-      Marks: 'Abs',
-      'Grade Pt.': 'Abs',
-      Grade: 'Abs',
-      Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
-    };
-  }
-  if (subject.graded) {
-    if (isNone(mark)) return { Subject, ...unmarked };
-    const Grade = gradeOfPoint(mark, bands);
-    return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
-  }
-  if (isNone(mark)) return { Subject, ...unmarked, Highest };
+  const line = { Subject: subject.name };
+  if (subject.absent) return { ...line, ...cellsOfAbsent(exam, subject) };
+  return { ...line, ...(subject.graded ? cellsOfGrade(exam, subject) : cellsOfMark(exam, subject)) };
+}
+function cellsOfAbsent({ bands, onlyGrades, highest }: Exam, subject: ResultSubject): Line {
+  const best = highest(subject);
+  return { Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs', Highest: onlyGrades ? gradeOfPoint(best, bands) : best };
+}
+function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
+  const { mark: point } = subject;
+  if (isNone(point)) return unmarked;
+  const grade = gradeOfPoint(point, bands);
+  const best = gradeOf(highest(subject), 10, bands)?.grade ?? '';
+  return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
+}
+function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
+  const { bands, isOwn, type, theory, practical } = exam;
+  const { mark } = subject;
+  const best = exam.highest(subject);
+  if (isNone(mark)) return { ...unmarked, Highest: best };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
+  const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
+  if (type === 'C') return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
-  const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
-  if (type === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
-  return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
+  return grade ? { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade } : { Marks: marks };
 }
 
 /** What the institute shows of results. */

@@ -18,27 +18,27 @@ import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
 /** On a narrow phone a long sum goes on after its stroke, never within a number. */
-const sum = (cell: string) => cell.split('/').map((part, at) => (at ? html`/<wbr>${part}` : part));
+const breakable = (cell: string) => cell.split('/').map((part, at) => (at ? html`/<wbr>${part}` : part));
 function table({ columns, rows, summed, lines = [] }: Panel) {
   return html`<div class="details">
     <table class="panel-table ${summed ? 'summed' : ''}">
       <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
       <tbody>${rows.map(
         ([first, ...cells]) =>
-          html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${sum(cell)}</td>`)}</tr>`,
+          html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${breakable(cell)}</td>`)}</tr>`,
       )}</tbody></table>
     ${lines.filter(Boolean).map(line => html`<p>${line}</p>`)}</div>`;
 }
-const panelRow = (panel: Panel, open: boolean, turn: () => unknown) => html`<li>
-    <button class="row" aria-expanded=${open} @click=${turn}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
+const panelRow = (panel: Panel, isOpen: boolean, toggle: () => unknown) => html`<li>
+    <button class="row" aria-expanded=${isOpen} @click=${toggle}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
       ${icon('down')}</button>
-    ${open ? table(panel) : ''}</li>`;
-function show(title: string, panels: readonly Panel[], none: string) {
+    ${isOpen ? table(panel) : ''}</li>`;
+function showPanels(title: string, panels: readonly Panel[], none: string) {
   const state = store({ open: undefined as Panel | undefined });
   const row = (panel: Panel) => {
-    const open = panel === state.open;
-    return panelRow(panel, open, () => {
-      state.open = open ? undefined : panel;
+    const isOpen = panel === state.open;
+    return panelRow(panel, isOpen, () => {
+      state.open = isOpen ? undefined : panel;
     });
   };
   go({
@@ -51,10 +51,10 @@ function show(title: string, panels: readonly Panel[], none: string) {
   });
 }
 
-const showExams = (results: Results, own: boolean) =>
-  show(
+const showExams = (results: Results, isOwn: boolean) =>
+  showPanels(
     'Exam',
-    results.exams.map(exam => panelOf(exam, results, own)),
+    results.exams.map(exam => panelOf(exam, results, isOwn)),
     'No Published Results',
   );
 export async function showOwnResults() {
@@ -77,7 +77,7 @@ function showMeetings({ areas: heads, reports }: Reports) {
       },
     ];
   });
-  show('PTM', panels, 'No Published PTM Report');
+  showPanels('PTM', panels, 'No Published PTM Report');
 }
 export async function showOwnMeetings() {
   const reply = await ask(serviceOf(reportService).reports(), { cover: true });
