@@ -1,7 +1,7 @@
 /** A person's picture over the letters of the name, which show while there is none. */
 import { html } from 'lit-html';
 
-/** What is added in brackets has no part in them. */
+/** Of the first two words. What a name has in brackets, as a class, gives no letter. */
 const initials = (name: string) =>
   name
     .replace(/ \(.*/, '')

@@ -42,7 +42,7 @@ export interface Field {
   words?(value: string): string;
   /** Puts the cursor there, where the screen draws the field itself. */
   focus?(): void;
-  /** What it holds follows from the others. */
+  /** Its value follows from the other fields. */
   computed?(values: Entered): string;
   /** What earlier versions wrote for its values: forms that were begun there still open. */
   formerValues?: Readonly<Record<string, string>>;

@@ -7,10 +7,10 @@ import { mount, store } from './draw.ts';
 import { goBack, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
-  /** What finds it again after a reload. */
+  /** The entry is found by it after a reload. */
   name: string;
   label: string;
-  /** Under it, in small: what there is. */
+  /** Under the label, in small: what there is. */
   note?: string;
   /** Without it the label only stands over its entries. */
   open?(): unknown;
@@ -29,7 +29,7 @@ const waysOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =>
     return [[way, entry], ...waysOf(entry.entries ?? [], way)];
   });
 
-/** Shows it, and answers what opens as one of its entries does: that is marked then. */
+/** Shows the menu. Answers a function that opens a screen as the entry for it does, so that the entry is marked. */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   /** The entry that was chosen, by its way through the menu, and what it led to. */
   const state = store({ chosen: '', busy: false, screen: home });
@@ -66,14 +66,14 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
   }
   /** A reload leads back to the entry that was on view, as soon as the menu has it, and to the records open there. */
-  const place = `menu ${name}`;
-  let [wanted, ...records] = sessionStorage.getItem(place)?.split('\n') ?? [];
-  function follow(all: readonly MenuEntry[]) {
-    if (!isOnTop(home)) wanted = '';
-    const found = waysOf(all).find(([way, entry]) => (wanted ? way === wanted : isCurrent(way, entry)));
-    if (!wanted) return sessionStorage.setItem(place, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
+  const keptUnder = `menu ${name}`;
+  let [wantedEntry, ...records] = sessionStorage.getItem(keptUnder)?.split('\n') ?? [];
+  function keepPlace(all: readonly MenuEntry[]) {
+    if (!isOnTop(home)) wantedEntry = '';
+    const found = waysOf(all).find(([way, entry]) => (wantedEntry ? way === wantedEntry : isCurrent(way, entry)));
+    if (!wantedEntry) return sessionStorage.setItem(keptUnder, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
     if (!found) return;
-    wanted = '';
+    wantedEntry = '';
     queueMicrotask(async () => {
       await choose(...found);
       await reopen(records);
@@ -97,7 +97,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     // What is opened from the first screen itself is no entry's.
     if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
     const all = entries();
-    follow(all);
+    keepPlace(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });
   return (open: () => unknown) => {

@@ -57,7 +57,7 @@ export interface Screen {
 export interface Entry {
   key: number;
   screen: Screen;
-  /** What the screen below finds again by it. */
+  /** The record that it shows: after a reload the screen below opens that again. */
   record?: string | false;
   /** The changes that had been made when it was read. */
   changesThen: number;

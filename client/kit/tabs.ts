@@ -20,6 +20,6 @@ export const tabBar = <Tab>(
 /** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
 export const toggle = (label: string, on: boolean, flip: () => unknown, of = '') =>
   switchButton(of ? `${label}, ${of}` : label, on, flip, label);
-/** Where the column over it says what it switches. */
+/** A switch in a table, whose column says what it switches. */
 export const switchButton = (name: string, on: boolean, flip: () => unknown, label = '') =>
   html`<button class="switch" aria-pressed=${on} aria-label=${name} @click=${flip}><i></i>${label}</button>`;

@@ -38,7 +38,7 @@ let taps: Taps = {
 
 /** Nobody sees something new, understands it and taps it sooner. */
 const aiming = 500;
-/** Who goes back several screens need not look. */
+/** Whoever goes back several screens taps the same arrow again, and need not look before. */
 const goingBack = 300;
 const sameFinger = 30;
 

@@ -1,3 +1,3 @@
-/** What an event of a field brings. */
+/** The text or the tick of the field that an event comes from. */
 export const typed = (event: Event) => (event.target as HTMLInputElement).value;
 export const ticked = (event: Event) => (event.target as HTMLInputElement).checked;

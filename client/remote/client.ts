@@ -4,6 +4,7 @@ import { replyFromWire } from '../../contract/replies.ts';
 import {
   lateCall,
   type Method,
+  type Param,
   paramsOf,
   paramToWire,
   type Reply,
@@ -42,14 +43,14 @@ export type Client<M, Adding extends unknown[] = [written: Written]> = {
   readonly [K in keyof M]: M[K] extends Method<infer P, infer R, infer E> ? Call<P, R, E, Adding> : never;
 };
 
-/** Calls by whether they only read, and what empties the form in which one was written. */
-const sent = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
+/** Of each call whether it only reads, and what empties the form in which it was written. */
+const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
 /** Whether a call only reads: then nobody has to wait for its reply. */
-export const onlyReads = (call: Promise<unknown>) => sent.get(call)?.reads === true;
+export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
 /** Whether it is a call that saves something: the page waits for its end. */
-export const saves = (call: Promise<unknown>) => sent.get(call)?.reads === false;
-/** What it has saved is not to be written again. */
-export const emptyForm = (call: Promise<unknown>) => sent.get(call)?.empty?.();
+export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
+/** Empties the form in which a call was written: what is saved is not to be written again. */
+export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.empty?.();
 
 /** Counts what makes old whatever was read before: saves that have ended, well or badly, and days that have begun. */
 let changes = 0;
@@ -58,41 +59,41 @@ export const countChange = () => {
   changes++;
 };
 
+/** An argument, from the caller or from the page's context: the wire can want that as a list. */
+function argumentOf({ name, context, list }: Param, args: Args, supplied: Supplied) {
+  if (!context) return args[name];
+  const value = supplied[name];
+  return list && value != null ? [value] : value;
+}
+type Args = Record<string, unknown>;
+type Supplied = Record<string, string | null>;
+
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
-  context: () => Record<string, string | null> = () => ({}),
+  context: () => Supplied = () => ({}),
 ): Client<M, Adding> {
-  const path = `/${service.context}/dwr`;
-  const run =
-    (method: Method) =>
-    async (args: Record<string, unknown> = {}, options: CallOptions = {}) => {
-      const known = context();
-      const list = paramsOf(method.params).map(param => {
-        const value = known[param.name];
-        return paramToWire(param, !param.context ? args[param.name] : param.list && value != null ? [value] : value);
-      });
-      const reply = await remote.call(path, service.name, method.wire, list, {
-        effect: repeats(method) ? 'reads' : method.effect,
-        ...options,
-      });
-      const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
-      if (code === lateCall) throw new CallError('', 'cancelled');
-      if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
-      return replyFromWire(method.reply, reply);
-    };
-  const make = (method: Method) => {
-    const send = run(method);
-    return (...given: Parameters<typeof send>) => {
-      const empty = given[1]?.goesOut?.();
-      const call = send(...given);
-      sent.set(call, { reads: repeats(method), empty });
-      // What goes on in the background changes nothing that is on view.
-      if (!repeats(method) && !given[1]?.silent) call.then(countChange, countChange);
-      return call;
-    };
+  async function send(method: Method, args: Args = {}, options: CallOptions = {}) {
+    const supplied = context();
+    const list = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, supplied)));
+    const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, list, {
+      effect: repeats(method) ? 'reads' : method.effect,
+      ...options,
+    });
+    const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
+    if (code === lateCall) throw new CallError('', 'cancelled');
+    if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
+    return replyFromWire(method.reply, reply);
+  }
+  const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
+    const empty = options?.goesOut?.();
+    const call = send(method, args, options);
+    sentCalls.set(call, { reads: repeats(method), empty });
+    // What goes on in the background changes nothing that is on view.
+    if (!repeats(method) && !options?.silent) call.then(countChange, countChange);
+    return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as unknown as Client<M, Adding>;
+  return Object.fromEntries(methods.map(([name, method]) => [name, callerOf(method)])) as unknown as Client<M, Adding>;
 }

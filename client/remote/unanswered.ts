@@ -12,7 +12,7 @@ const minute = 60_000;
 interface Held {
   key: string;
   time: number;
-  /** What the form calls what it adds, where the key belongs to that and not to the words. */
+  /** The form's name for the record that it adds, where the key belongs to that and not to the words. */
   entry?: string | undefined;
 }
 type Keys = Record<string, Held>;
@@ -55,7 +55,7 @@ function change(work: (keys: Keys) => void) {
 export interface Pending {
   words: string;
   address: string;
-  /** What a form calls what it adds. */
+  /** The form's name for the record that it adds. */
   entry?: string | undefined;
 }
 const entryNameOf = ({ address, entry }: Pending) => (entry ? nameOf(`${address} ${entry}`) : undefined);
