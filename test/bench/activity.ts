@@ -6,7 +6,7 @@ import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { Person, people, startServer } from '../fixture.ts';
 
 const students = 2000;
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
@@ -51,7 +51,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const browser = await chromium.launch(config.use?.launchOptions);
   const context = await browser.newContext(config.use);
   const asha = new Person(await context.newPage(), server);
-  await asha.signIn('9000000001');
+  await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const home = await asha.go('Erp');
   await home.getByText(/Showing 1-/).waitFor();

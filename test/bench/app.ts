@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
-import { Person, type Server, signInAtDesk, startServer } from '../fixture.ts';
+import { Person, people, type Server, signInAtDesk, startServer } from '../fixture.ts';
 
 type Figure = [name: string, value: number, unit: string];
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
@@ -156,11 +156,11 @@ export async function bench(): Promise<Figure[]> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const phone = await browser.newContext(config.use);
   const nina = new Person(await phone.newPage(), server);
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.page.close();
   const desk = await browser.newContext({ ...config.use, viewport: { width: 1280, height: 800 }, hasTouch: false });
   const office = await desk.newPage();
-  await signInAtDesk(office, server, '9000000001');
+  await signInAtDesk(office, server, people.asha.number);
   await office.getByRole('button', { name: /Asha Rao/ }).click();
   await office.waitForURL('**/school');
   await office.close();

@@ -2,7 +2,7 @@
 import { chromium, type Frame } from '@playwright/test';
 import { chatService } from '../../contract/services/chat.ts';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
@@ -92,7 +92,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const server = await startServer();
   const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
   const browser = await chromium.launch({ ...config.use?.launchOptions, args });
-  const enter = async (number: string, account: string | RegExp) => {
+  const enter = async ({ number, account }: DemoPerson) => {
     const context = await browser.newContext(config.use);
     const person = new Person(await context.newPage(), server);
     await person.signIn(number);
@@ -101,8 +101,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await chat.getByRole('button', { name: /^Staff/ }).waitFor();
     return { person, chat, frame: person.frame('/chat/') };
   };
-  const ravi = await enter('9000000002', /Greenfield/);
-  const isha = await enter('9000000011', 'Isha Nair');
+  const ravi = await enter(people.ravi);
+  const isha = await enter(people.isha);
 
   const openings: number[] = [];
   for (let n = 0; n < 9; n++) {

@@ -2,7 +2,7 @@
 import { chromium } from '@playwright/test';
 import { communityService } from '../../contract/services/community.ts';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { Person, people, startServer } from '../fixture.ts';
 
 const wanted = 500;
 
@@ -12,7 +12,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   try {
     const context = await browser.newContext(config.use);
     const isha = new Person(await context.newPage(), server);
-    await isha.signIn('9000000011');
+    await isha.signIn(people.isha.number);
     await isha.open('Isha Nair');
     const service = isha.service(communityService);
     const { pages } = await service.newPosts({ newest: '0' });

@@ -6,7 +6,7 @@ import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
 import { courseService } from '../../contract/services/courses.ts';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { Person, people, startServer } from '../fixture.ts';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
@@ -31,7 +31,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   fill(data);
   const browser = await chromium.launch(config.use?.launchOptions);
   const nina = new Person(await browser.newPage(config.use), server);
-  await nina.signIn('9000000008');
+  await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^English/ }).click();

@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { chromium } from '@playwright/test';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { Person, people, startServer } from '../fixture.ts';
 
 const megabytes = 24;
 
@@ -12,7 +12,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const server = await startServer();
   const browser = await chromium.launch(config.use?.launchOptions);
   const ravi = new Person(await browser.newPage(), server);
-  await ravi.signIn('9000000002');
+  await ravi.signIn(people.ravi.number);
   await ravi.open('Greenfield');
   const cookies = await ravi.page.context().cookies();
   await browser.close();

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
 import config from '../../playwright.config.ts';
-import { Person, startServer } from '../fixture.ts';
+import { Person, people, startServer } from '../fixture.ts';
 
 const students = 2000;
 const inSection = 60;
@@ -54,7 +54,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   fillBranch(data);
   const browser = await chromium.launch(config.use?.launchOptions);
   const asha = new Person(await (await browser.newContext(config.use)).newPage(), server);
-  await asha.signIn('9000000001');
+  await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const home = await asha.go('Erp');
   const frame = asha.frame('/notification/');
