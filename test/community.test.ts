@@ -48,7 +48,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toContainText('1 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'true');
 
-  // One comment comes of two tries, although the post counts it before the second.
+  // Whoever sends a comment twice, as the first reply got lost, finds it there once.
   const comment = seen.getByPlaceholder('Your comments here...');
   await comment.fill('May we look at Saturn?');
   await nina.loseReply(callsOf(communityService, 'addComment'));

@@ -47,7 +47,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await expect(home.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
   await expect(home.getByRole('button', { name: 'Staff room' })).toBeHidden();
 
-  // He is in another class.
+  // Kiran is in another class.
   const kiran = await (await phone(people.kiran)).go('Erp');
   await expect(kiran.getByText('Sports day photos')).toBeVisible();
   await expect(kiran.getByText('Mathematics, exercise 5.1')).toBeHidden();
@@ -226,7 +226,7 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await expect(absences).toBeVisible();
   const meeting = home.getByRole('button', { name: /^Calendar: Parents' meeting on/ });
   await meeting.click();
-  // It is in two school days.
+  // The meeting is in two school days.
   const [, month] = / on \d\d (\w+)/.exec((await meeting.getAttribute('aria-label'))!)!;
   const shown = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
   if (!(await shown.innerText()).startsWith(month!)) await home.getByRole('button', { name: 'Next month' }).click();

@@ -18,7 +18,7 @@ const reach = 'branch-A|institute-O' as const;
 export type PageReach = Choice<typeof reach>;
 /** Some servers name the main page of an institute by a letter of its own, which ours never sends. */
 export const pageKind = `${reach}|main-X` as const;
-/** They also send these letters, for pages that serve other parts of the system and stand in no list. */
+/** Such servers also send these letters: for pages that serve other parts of the system, and stand in no list. */
 export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
 /** `audience` and `owner` are ids of the branch or the institute; `toOwnerType` writes the last column. */
 const pages =

@@ -6,13 +6,15 @@ export interface FeedItem {
   id: number;
   /** The server's time, and one more sign. */
   time: string;
-  /** Its kind and, where it can be told anew, what it tells of: "Notice@12", as `newsTitle` writes it. */
+  /** The kind of news and, where they can be told anew, what they tell of: "Notice@12", as `newsTitle` writes it. */
   title: string;
   text: string;
   files: string | null;
 }
 export const newsTitle = (kind: string, record?: string | number) =>
   record === undefined ? kind : `${kind}@${record}`;
+/** Newer news with the same title take the place of these. */
+export const canBeToldAnew = (title: string) => title.includes('@');
 export const newsKind = (title: string) => title.split('@')[0]!;
 /** All else that people are told names what somebody has typed: a question, homework, a title. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';

@@ -29,7 +29,7 @@ export interface Page {
   organisation: number;
   branch: number | null;
   kind: string;
-  /** It was there from the beginning. */
+  /** 1 for the page that its branch or institute had from the beginning. */
   main: number;
   name: string;
   text: string;
@@ -312,7 +312,7 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
 export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
 export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
   store.change('post', id, { website: Number(isShown) });
-/** One love of each person, however often it is sent: whether it is new. */
+/** Keeps one love of each person, however often it is sent, and answers whether it is new. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
   !!store.run('insert into post_love(post, account) values (?, ?) on conflict do nothing', id, account);
 

@@ -23,7 +23,7 @@ const toPeople = {
   'Outstanding Fees': { locked: 'Fee reminder' },
   'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
 };
-/** These are for whoever in the office may read the record itself. */
+/** News for whoever in the office may read the record that they tell of. */
 const toOffice = {
   Leave: { locked: 'Leave application', readers: 'students' },
   'Suggestion Box': { locked: 'New suggestion', readers: 'suggestions' },

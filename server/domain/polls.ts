@@ -22,7 +22,7 @@ export const openPoll = (caller: Caller) =>
     sqlValues(caller),
   );
 
-/** Its options by their letters; the first two are always there. */
+/** The options stand under their letters; every question has the first two. */
 type Question = { id: number; text: string } & Record<'a' | 'b', string> & Record<'c' | 'd' | 'e', string | null>;
 export const questionsOf = ({ id }: Poll) =>
   store.all<Question>('select id, text, a, b, c, d, e from poll_question where poll = ? order by id', id);

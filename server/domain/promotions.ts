@@ -20,7 +20,7 @@ export interface Promotion {
   pictures: string;
 }
 
-/** One that is not published is there for those who run it: the managers of its branch. */
+/** What is not published yet is there for those who run the community of its branch. */
 const promotionsSql = `select p.* from promotion p join branch b on b.id = p.branch
   where b.organisation = :organisation and (p.everywhere = 1 or p.branch = :branch)
     and (p.published = 1 or (p.branch = :branch and :manager = 1))`;

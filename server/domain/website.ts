@@ -60,7 +60,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   store.isAdding('website_part', `${branch} ${section} ${place.number}`);
   return place;
 }
-/** Its row stays, so that no other part gets its number. */
+/** The row of a deleted part stays, so that no other part gets its number. */
 export const erasePart = (place: Place) => replaceTexts(place, {});
 
 /** The ticks of the editor: what is there is done. */

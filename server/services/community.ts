@@ -91,7 +91,7 @@ serve(timelineService, {
     };
   },
 
-  // Everybody confirms their own details, whoever the call names.
+  // People confirm their own details, whoever the call names.
   changeContact(caller, { email }) {
     if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
@@ -129,18 +129,15 @@ serve(timelineService, {
   olderPosts(caller, { anchor, pages, of }) {
     const [first = ''] = pages;
     if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: recentNews }) };
-    const posts =
-      of === 'person'
-        ? postsBy(caller, first, anchor, timelinePostsAtOnce)
-        : olderPosts(caller, anchor, pages, postsAtOnce);
-    return { posts, news: [] };
+    if (of === 'person') return { posts: postsBy(caller, first, anchor, timelinePostsAtOnce), news: [] };
+    return { posts: olderPosts(caller, anchor, pages, postsAtOnce), news: [] };
   },
 
   addPost(caller, { pages, text, files, owner }) {
     if (!pages.length) return invalid;
     if (!pages.every(page => mayWriteOn(caller, page))) return notAllowed;
     const attached = readStoredList(files);
-    // A post takes its files with it when it goes: it can only have the writer's own.
+    // Files are deleted with their post: so a post can only have files of its writer.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
     const branch = namesInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
@@ -175,7 +172,7 @@ serve(timelineService, {
   },
 
   lovePost(caller, { post }) {
-    // One love of each person, however often it is sent.
+    // Whoever loves a post twice, after a lost reply say, is told of once.
     if (love(caller, post)) {
       recordNews(caller, { kind: 'love', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
@@ -208,7 +205,7 @@ serve(timelineService, {
     return {
       comments: commentsOn(post).map(row => ({
         key: opaque('comment', row.id),
-        authorId: String(row.author),
+        authorId: row.author,
         authorKey: opaque('member', row.author),
         author: row.name,
         text: row.text,

@@ -32,7 +32,7 @@ const ticksReply = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(bra
 const asRow = <Row>(texts: object) => texts as Row;
 const rowsOf = <Row>({ branch }: Caller, section: string) =>
   partsOf(branch, section).map(part => asRow<Row>({ ...part.texts, id: keyOfPart(part), number: part.number }));
-/** One text of each part, in one row with the columns "f1", "f2" and so on. */
+/** The same text of each part, in one row with the columns "f1", "f2" and so on. */
 const slotsOf = <Row>({ branch }: Caller, section: string, text: string) => [
   asRow<Row>(Object.fromEntries(partsOf(branch, section).map(({ number, texts }) => [`f${number}`, texts[text]]))),
 ];

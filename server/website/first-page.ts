@@ -38,7 +38,7 @@ const about = (view: View) =>
       cards,
     ),
   ]);
-/** It can be a picture alone. */
+/** A picture alone is enough for a message. */
 const message = ({ title, content, ...texts }: Texts) =>
   unlessEmpty(
     [firstPicture(texts), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],

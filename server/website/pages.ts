@@ -79,7 +79,7 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
-/** They play at the site where they lie. */
+/** Videos play at the video site: a website runs no scripts. */
 export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
   html`<ul class="cards videos">${videos.map(
     ({

@@ -35,7 +35,7 @@ const owners = new WeakMap<Element, Post>();
 function measure(texts: Iterable<Element>) {
   for (const text of texts) {
     const post = owners.get(text)!;
-    // One that was unfolded on another screen can be folded here too.
+    // A text that was unfolded on another screen can be folded here too.
     const isLong = post.isUnfolded || text.scrollHeight > text.clientHeight + 2;
     if (post.isLong !== isLong) post.isLong = isLong;
   }
@@ -48,7 +48,7 @@ function measureAll() {
 // Beside another module the page is a narrow column.
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const watches = new WeakMap<Post, (text?: Element) => void>();
-/** One callback for each post: a new one would be called at every drawing. */
+/** The same callback each time: a new one would be called at every drawing of the post. */
 function measured(post: Post) {
   let found = watches.get(post);
   if (!found) {

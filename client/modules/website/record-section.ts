@@ -24,7 +24,7 @@ interface Section<Name extends Form, Row> {
   make?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
-  /** It can't be deleted. */
+  /** Whether a record can't be deleted. */
   isLasting?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
   samples?(row: Row): Sampled;

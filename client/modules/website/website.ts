@@ -30,7 +30,7 @@ import { openSlider } from './slider.ts';
 interface Section {
   label: string;
   ticks: readonly Tick[];
-  /** One of them is enough. */
+  /** The section is done once one of its ticks is there. */
   any?: true;
   open(): unknown;
 }

@@ -8,21 +8,21 @@ import { type IconName, icon } from '../../../kit/icons.ts';
 const state = store({ open: '' });
 
 interface Tile {
-  /** What it tells of. */
+  /** What the tile tells of. */
   name: string;
-  /** Its own, where several have the same name. */
+  /** Tells tiles with the same name apart. */
   key?: string;
   title: string;
   icon?: IconName;
-  /** Under the title */
+  /** Under the title. */
   about?: string | undefined;
   /** Right of the title. */
   note?: string;
-  /** What can be done about it; `main` where it should be. */
+  /** Buttons; a `main` one stands out, as "Pay Now" while something is owed. */
   actions?: { label: string; main?: boolean; run(): unknown }[];
-  /** It leads elsewhere. */
+  /** Where a tap on the whole tile leads. */
   go?(): unknown;
-  /** Without any the tile is a line. */
+  /** What a tap unfolds; a tile without details is a line. */
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions, go }: Tile) => {
@@ -55,7 +55,7 @@ export interface Month {
   title: string;
   view(): TemplateResult;
 }
-/** One month at a time, at first the running one; after the last comes the first. */
+/** Shows one month at a time, at first the running one; after the last month comes the first. */
 export function createMonths() {
   const chosen = store({ key: '', in: '' });
   return (months: readonly Month[], running: string) => {

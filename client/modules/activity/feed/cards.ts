@@ -1,4 +1,4 @@
-/** One feed item as a card: its kind, how long ago, its text or report, its files. */
+/** A card for each item of the feed: its kind, how long ago, its text or report, its files. */
 import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
 import { mayBeMarkup, newsKind } from '../../../../contract/services/feed.ts';

@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type FeedItem, feedService } from '../../../../contract/services/feed.ts';
+import { canBeToldAnew, type FeedItem, feedService } from '../../../../contract/services/feed.ts';
 import { feedItems } from '../../../../contract/tables.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
@@ -24,19 +24,19 @@ import { kindChoice, kindsIn, wordsOf } from './kinds.ts';
 const server = serviceOf(feedService);
 const { columns } = feedItems;
 
-/** What is on view: everything, or the items of one kind. */
-function chosen() {
+/** The condition for what is on view: everything, or the items of one kind. */
+function chosenItems() {
   const words = wordsOf(state.kind);
-  const isOne = words.map(() => `${columns.title} LIKE ?`).join(' OR ');
-  return { sql: isOne && `AND (${isOne})`, values: words.map(word => `${word}%`) };
+  const isOfKindSql = words.map(() => `${columns.title} LIKE ?`).join(' OR ');
+  return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: words.map(word => `${word}%`) };
 }
 const pages = createPages({
   isOnDevice: true,
   count: async () => ({
-    count: (await ownRows<{ count: number }>(feedItems, chosen(), 'count(1) AS count'))[0]?.count ?? 0,
+    count: (await ownRows<{ count: number }>(feedItems, chosenItems(), 'count(1) AS count'))[0]?.count ?? 0,
   }),
   page: async ({ first }) => {
-    const { sql, values } = chosen();
+    const { sql, values } = chosenItems();
     const part = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
     return { rows: await ownRows<FeedRow>(feedItems, { sql: part, values: [...values, first - 1] }) };
   },
@@ -47,7 +47,7 @@ const state = store({
   kinds: [] as string[],
   /** The server has answered, so that an empty feed is known to be empty. */
   asked: false,
-  /** It did not: it is asked again, but the person is told. */
+  /** The last question had no answer: the feed asks again by itself, but the person is told. */
   failed: false,
 });
 
@@ -62,17 +62,16 @@ async function showPage(first = 1) {
   }
 }
 
-/** Of what was told anew, as a notice or an absence that was put right, only the newest copy stays. */
-async function keep(items: readonly FeedItem[]) {
-  const replaces = ({ title }: FeedItem) => title.includes('@');
-  const newest = [...items].sort((a, b) => b.id - a.id);
-  const kept = newest.filter(
-    (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,
+/** Of what was told anew, as a notice or an absence that was put right, only the newest item stays. */
+async function keepItems(items: readonly FeedItem[]) {
+  const newestFirst = [...items].sort((a, b) => b.id - a.id);
+  const kept = newestFirst.filter(
+    (item, at) => !canBeToldAnew(item.title) || newestFirst.findIndex(({ title }) => title === item.title) === at,
   );
   await sql([
     ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
     ...kept
-      .filter(replaces)
+      .filter(({ title }) => canBeToldAnew(title))
       .map(({ title }) => deleteOwn(feedItems, { sql: `AND ${columns.title}=?`, values: [title] })),
     ...insertOwn(
       feedItems,
@@ -82,29 +81,29 @@ async function keep(items: readonly FeedItem[]) {
 }
 
 /**
- * The item after which to ask, where that is not the newest one kept. A student of a school gets the newest items anew
- * with each start of the page: class and section may have changed.
+ * The id after which the server is asked for items: 0 for its newest ones, none for what follows the newest item on the
+ * device. A student of a school begins with 0 at each start of the page: class and section may have changed.
  */
-let from = isSchool && isStudent ? 0 : undefined;
+let askAfter = isSchool && isStudent ? 0 : undefined;
 
 async function fetchNew() {
-  // The first time at once, so that there is something to read without a network.
+  // The first items come also while nobody looks, so that there is something to read without a network.
   if (state.asked) await onView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
   const known = highest?.id ?? 0;
-  const mark = from ?? known;
+  const mark = askAfter ?? known;
   const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { mark });
   state.failed = !reply;
   if (!reply) return undefined;
   const items = reply.items;
   const newest = items[0]?.id ?? 0;
   const oldest = items.at(-1)?.id ?? 0;
-  // Between the newest items and those kept before there can be more: they follow, a part at a time.
-  if (from === 0) from = known && oldest > known ? known : undefined;
-  else if (from) from = newest || undefined;
-  // Who reads an older page stays there until there is something new.
+  // Between the newest items and those on the device there can be more: they are asked for next, a part at a time.
+  if (askAfter === 0) askAfter = known && oldest > known ? known : undefined;
+  else if (askAfter) askAfter = newest || undefined;
+  // Whoever reads an older page stays there until there is something new.
   if (items.length) {
-    await keep(items);
+    await keepItems(items);
     await showPage(newest > known ? 1 : pages.page?.first);
   }
   state.asked = true;
@@ -112,7 +111,7 @@ async function fetchNew() {
 }
 const lookForNew = refresher(fetchNew, { always: true });
 
-/** The question about notifications: the home is there before it. */
+/** The question about notifications is loaded later: the home is drawn without it. */
 const later = store({ offer: (): TemplateResult | '' => '' });
 async function loadOffer() {
   if (shell.alerts?.canAsk) later.offer = (await import('./offer.ts')).offer;

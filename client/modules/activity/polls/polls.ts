@@ -90,7 +90,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
 }
 
 let offered: Screen | undefined;
-/** One that is being answered goes on. */
+/** A poll that somebody is answering stays on view. */
 export function offerPoll(poll: Poll) {
   if (offered && isOnTop(offered)) return;
   offered = screenOf(poll);

@@ -19,7 +19,7 @@ interface Part<Name extends string> {
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
   change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
   remove(id: string): Promise<unknown>;
-  /** Those that stand on the page. */
+  /** The details, or the contacts, that stand on the page. */
   all(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
 }
 /** The same form adds and changes them; the buttons stand beside each. */

@@ -9,10 +9,10 @@ import { rights } from '../rights.ts';
 
 export const server = serviceOf(promotionService);
 
-/** Those of other branches are there to be read. */
+/** Promotions of other branches can only be read. */
 export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
 
-/** As they are by now. */
+/** Reads all promotions as they are by now. */
 export async function readAgain() {
   const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
