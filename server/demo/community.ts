@@ -1,6 +1,7 @@
 /** The demo community: what an institute's families and teachers would find on its pages. */
 import { toEntry } from '../../contract/attachments.ts';
-import { videoJoiner } from '../../contract/services/community.ts';
+import { letterOf } from '../../contract/kinds.ts';
+import { pageKind, postNewsKind, videoJoiner } from '../../contract/services/community.ts';
 import { hour, now } from '../domain/clock.ts';
 import { nameOfSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
@@ -326,58 +327,56 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       name,
     )!.id;
   const time = now();
-  const ids = new Map<string, number>();
   const author = account(posts.at(-1)!.by);
   const created = time - 600 * hour;
-  for (const { name, wide, main, withdrawn } of pages) {
-    ids.set(
+  const addPage = ({ name, wide, main, withdrawn }: DemoPage) => {
+    if (main) return changeMainPage(organisation, wide ? null : branch, { name, author, created });
+    const kind = letterOf(pageKind, 'branch');
+    return store.add('community_page', {
+      organisation,
+      branch,
+      kind,
       name,
-      main
-        ? changeMainPage(organisation, wide ? null : branch, { name, author, created })
-        : store.insert(
-            `insert into community_page(organisation, branch, kind, name, active, author, created)
-             values (?, ?, 'A', ?, ?, ?, ?)`,
-            organisation,
-            branch,
-            name,
-            Number(!withdrawn),
-            author,
-            created,
-          ),
-    );
-  }
+      active: Number(!withdrawn),
+      author,
+      created,
+    });
+  };
+  const ids = new Map(pages.map(page => [page.name, addPage(page)]));
   // The newest has the highest number, as everywhere.
   for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
+    const writer = account(by);
+    const posted = time - hours * hour;
     const post = store.add('post', {
       page: ids.get(page),
       organisation,
       branch: pages.find(({ name }) => name === page)!.wide ? null : branch,
-      author: account(by),
+      author: writer,
       text,
-      files: picture && toEntry(addPicture(account(by), 'POST', picture)),
-      created: time - hours * hour,
+      files: picture && toEntry(addPicture(writer, 'POST', picture)),
+      created: posted,
     });
     for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post, account: account(name) });
-    store.run(
-      `insert into post_news(kind, post, actor, organisation, created) values ('N', ?, ?, ?, ?)`,
+    store.addWithoutId('post_news', {
+      kind: letterOf(postNewsKind, 'post'),
       post,
-      account(by),
+      actor: writer,
       organisation,
-      time - hours * hour,
-    );
-    for (const [index, [name, comment]] of comments.entries()) {
-      const written = time - hours * hour + ((index + 1) * hour) / 3;
-      const id = store.add('post_comment', { post, author: account(name), text: comment, created: written });
-      if (name !== by) {
-        store.run(
-          `insert into post_news(kind, post, comment, actor, recipient, created) values ('P', ?, ?, ?, ?, ?)`,
-          post,
-          id,
-          account(name),
-          account(by),
-          written,
-        );
-      }
+      created: posted,
+    });
+    for (const [at, [name, comment]] of comments.entries()) {
+      const actor = account(name);
+      const written = posted + ((at + 1) * hour) / 3;
+      const id = store.add('post_comment', { post, author: actor, text: comment, created: written });
+      if (actor === writer) continue;
+      store.addWithoutId('post_news', {
+        kind: letterOf(postNewsKind, 'comment'),
+        post,
+        comment: id,
+        actor,
+        recipient: writer,
+        created: written,
+      });
     }
   }
 }
@@ -385,7 +384,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
 export function fillCommunity({ main, lakeside, summit: classes }: Record<'main' | 'lakeside' | 'summit', number>) {
   fill(main, greenfield, greenfieldPosts);
   fill(classes, summit, summitPosts);
-  store.run("update community_page set name = 'Lakeside Campus' where branch = ?", lakeside);
+  store.change('community_page', { branch: lakeside }, { name: 'Lakeside Campus' });
   // Everybody else has said already that there is no mail address.
   store.run(
     `insert into mail_question(account, phone, time)

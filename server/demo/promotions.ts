@@ -4,63 +4,78 @@ import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 import { accountOf } from './people.ts';
 
-const promotions = [
+interface DemoPromotion {
+  heading: string;
+  subheading: string;
+  colour: number;
+  summary: string;
+  /** For all branches of the institute. */
+  everywhere?: boolean;
+  withdrawn?: boolean;
+  details?: { heading: string; text: string }[];
+  contacts?: { remark: string; name: string; phone: string; mail: string }[];
+  pictures?: string[];
+}
+const promotions: DemoPromotion[] = [
   {
-    banner: ['Admissions are open', 'Classes 1 to 9, at all our branches', 7],
+    heading: 'Admissions are open',
+    subheading: 'Classes 1 to 9, at all our branches',
+    colour: 7,
     summary: 'Come and see us on any weekday. Your child can spend a morning in class before you decide.',
-    everywhere: 1,
+    everywhere: true,
     details: [
-      ['What to bring', 'The birth certificate, the last report card and two photographs.'],
-      ['School buses', 'Six routes, from Lake Road to the old town. The first bus leaves at 7:10 am.'],
+      { heading: 'What to bring', text: 'The birth certificate, the last report card and two photographs.' },
+      {
+        heading: 'School buses',
+        text: 'Six routes, from Lake Road to the old town. The first bus leaves at 7:10 am.',
+      },
     ],
-    contacts: [['Admission desk', 'Asha Rao', '9000000001', 'admissions@greenfield.example.org']],
+    contacts: [
+      {
+        remark: 'Admission desk',
+        name: 'Asha Rao',
+        phone: '9000000001',
+        mail: 'admissions@greenfield.example.org',
+      },
+    ],
   },
   {
-    banner: ['District champions!', 'Our under-14 girls won the football cup', 9],
+    heading: 'District champions!',
+    subheading: 'Our under-14 girls won the football cup',
+    colour: 9,
     summary: 'Training is on Tuesdays and Thursdays at 4 pm. New players are welcome.',
     pictures: ['cup.jpg', 'garden.jpg'],
   },
-  { banner: ['A greener school', '42 trees planted by 62 families', 1], summary: 'Class 6 waters them.' },
-  { banner: ['The pool opens in May', 'Swimming for classes 5 to 10', 8], summary: '', published: 0 },
-] satisfies {
-  banner: [heading: string, subheading: string, colour: number];
-  summary: string;
-  everywhere?: number;
-  published?: number;
-  details?: string[][];
-  contacts?: string[][];
-  pictures?: string[];
-}[];
+  {
+    heading: 'A greener school',
+    subheading: '42 trees planted by 62 families',
+    colour: 1,
+    summary: 'Class 6 waters them.',
+  },
+  {
+    heading: 'The pool opens in May',
+    subheading: 'Swimming for classes 5 to 10',
+    colour: 8,
+    summary: '',
+    withdrawn: true,
+  },
+];
 
 export function fillPromotions(branch: number) {
   const author = accountOf('9000000001', 'Asha', branch, 'A');
-  for (const {
-    banner,
-    summary,
-    everywhere = 0,
-    published = 1,
-    details = [],
-    contacts = [],
-    pictures = [],
-  } of promotions) {
-    const id = store.insert(
-      `insert into promotion(branch, heading, subheading, colour, summary, everywhere, published, pictures)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+  for (const { heading, subheading, colour, summary, everywhere, withdrawn, ...page } of promotions) {
+    const pictures = (page.pictures ?? []).map(name => addPicture(author, 'PRMTN', name));
+    const promotion = store.add('promotion', {
       branch,
-      ...banner,
+      heading,
+      subheading,
+      colour,
       summary,
-      everywhere,
-      published,
-      toStoredList(pictures.map(name => addPicture(author, 'PRMTN', name))),
-    );
-    for (const detail of details)
-      store.run('insert into promotion_detail(promotion, heading, text) values (?, ?, ?)', id, ...detail);
-    for (const contact of contacts) {
-      store.run(
-        'insert into promotion_contact(promotion, remark, name, phone, mail) values (?, ?, ?, ?, ?)',
-        id,
-        ...contact,
-      );
-    }
+      everywhere: Number(!!everywhere),
+      published: Number(!withdrawn),
+      pictures: toStoredList(pictures),
+    });
+    for (const detail of page.details ?? []) store.add('promotion_detail', { promotion, ...detail });
+    for (const contact of page.contacts ?? []) store.add('promotion_contact', { promotion, ...contact });
   }
 }

@@ -1,4 +1,6 @@
 /** The demo's library of videos. */
+import { letterOf } from '../../contract/kinds.ts';
+import { type VideoAudience, videoAudience } from '../../contract/services/videos.ts';
 import { dayLength, now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
@@ -15,24 +17,25 @@ d-o3eB9sfls Why is pi here? And why is it squared?
 HEfHFsfGXjs The most unexpected answer to a counting puzzle`;
 
 export function fillVideos(branch: number) {
-  const add = (name: string, language: string, audience: string) =>
-    store.insert(
-      `insert into video_category(organisation, branch, name, language, audience)
-       select organisation, id, ?, ?, ? from branch where id = ?`,
-      name,
-      language,
-      audience,
+  const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
+  const addCategory = (name: string, audience: VideoAudience) =>
+    store.add('video_category', {
+      organisation,
       branch,
-    );
-  const films = add('Mathematics you can see', 'English', 'A');
+      name,
+      language: 'English',
+      audience: letterOf(videoAudience, audience),
+    });
+  const category = addCategory('Mathematics you can see', 'everybody');
   for (const line of mathematics.trim().split('\n')) {
-    store.run(
-      'insert into library_video(category, video, title, published, time) values (?, ?, ?, 1, ?)',
-      films,
-      line.slice(0, 11),
-      line.slice(12),
-      now() - dayLength,
-    );
+    const [video = '', ...title] = line.split(' ');
+    store.addWithoutId('library_video', {
+      category,
+      video,
+      title: title.join(' '),
+      published: 1,
+      time: now() - dayLength,
+    });
   }
-  add('For new teachers', 'English', 'E');
+  addCategory('For new teachers', 'staff');
 }
