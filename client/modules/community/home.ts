@@ -108,7 +108,8 @@ function kept() {
   const { cached, failed } = view;
   const list = cached.length ? postList(cached, { cached: true }) : '';
   if (!connection.online) return list || unconnected();
-  return failed ? html`${retry()}${list}` : list || skeleton();
+  if (failed) return html`${retry()}${list}`;
+  return list || skeleton();
 }
 function feed() {
   const list = postsOf(homeFeed);

@@ -118,44 +118,37 @@ export const pageRow = (page: Page) =>
     open: () => openPage(page),
   });
 
+const rowWithOptions = (page: Page) => {
+  const options = mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : '';
+  return html`<li class="record">${pageRow(page)}${options}</li>`;
+};
 const list = () => {
   const pages = state.pages.filter(page => isListed(page) && nameContains(page.name, view.filter));
-  return pages.length
-    ? html`<ul class="list">${repeat(
-        pages,
-        page => page.id,
-        page =>
-          html`<li class="record">${pageRow(page)}${
-            mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : ''
-          }</li>`,
-      )}</ul>`
-    : noRows('people', view.filter ? {} : { text: 'No pages yet' });
+  if (!pages.length) return noRows('people', view.filter ? {} : { text: 'No pages yet' });
+  return html`<ul class="list">${repeat(pages, ({ id }) => id, rowWithOptions)}</ul>`;
 };
 
-const openTabs = (tab: Tab, only = false) => {
-  Object.assign(view, { filter: '', tab });
-  const isPages = () => view.tab === 'Pages';
-  const add = () =>
-    isPages()
-      ? { label: 'Add Page', run: () => openForm() }
-      : { label: 'Add Promotion', run: () => addPromotion(openPromotion) };
-  go({
-    title: only ? tab : 'Pages',
-    actions: () => (rights.manages ? [add()] : []),
-    view: () => html`
-      ${searchBox(isPages() ? 'Search pages' : 'Search promotions', view.filter, text => {
-        view.filter = text;
-      })}
-      ${
-        only
-          ? ''
-          : tabBar(tabs, view.tab, tab => {
-              view.tab = tab;
-            })
-      }
-      <div class="scroll">${isPages() ? list() : promotionList(view.filter.trim())}</div>`,
+const addAction = () =>
+  view.tab === 'Pages'
+    ? { label: 'Add Page', run: () => openForm() }
+    : { label: 'Add Promotion', run: () => addPromotion(openPromotion) };
+const search = () =>
+  searchBox(view.tab === 'Pages' ? 'Search pages' : 'Search promotions', view.filter, text => {
+    view.filter = text;
   });
-};
-export const openPages = () => openTabs('Pages');
-/** From a menu that has an entry for each. */
-export const openOnly = (tab: Tab) => openTabs(tab, true);
+const chooseTab = () =>
+  tabBar(tabs, view.tab, tab => {
+    view.tab = tab;
+  });
+function open(tab: Tab, title: string, above: () => unknown) {
+  Object.assign(view, { filter: '', tab });
+  go({
+    title,
+    actions: () => (rights.manages ? [addAction()] : []),
+    view: () => html`${search()}${above()}
+      <div class="scroll">${view.tab === 'Pages' ? list() : promotionList(view.filter.trim())}</div>`,
+  });
+}
+export const openPages = () => open('Pages', 'Pages', chooseTab);
+/** Without tabs: the menu of wide windows has an entry for each. */
+export const openOnly = (tab: Tab) => open(tab, tab, () => '');

@@ -55,7 +55,7 @@ export const posts = new Map<string, Post>();
 const deleted = new Set<string>();
 
 let lastNumber = 0;
-/** Numbers questions and changes in their order: a reply does not know what was changed after its question was asked. */
+/** Numbers questions and changes in their order: a reply knows nothing of what was changed after its question. */
 export const nextNumber = () => ++lastNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);

@@ -48,10 +48,10 @@ function message(number: 1 | 2) {
     },
     save: values => server.saveReason({ ...values, section }),
     samples: () => section,
-    more: beside =>
+    more: saveWritten =>
       picturePlace({
         label: 'Picture',
-        beside,
+        saveWritten,
         files: state.files,
         put: picture => server.saveReasonPicture({ picture, section }),
         changed: files => {
@@ -65,7 +65,7 @@ export const openMessage2 = message(2);
 
 const admission = store({ files: null as string | null });
 const naming = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
-const uploadForm = (beside: () => Promise<void>) =>
+const uploadForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
@@ -76,7 +76,7 @@ const uploadForm = (beside: () => Promise<void>) =>
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
-      await beside();
+      await saveWritten();
       return true;
     },
   });
@@ -99,11 +99,11 @@ export const openAdmission = formSection('admission', {
     return found?.content ? found : usual;
   },
   save: server.saveAdmission,
-  more: beside =>
+  more: saveWritten =>
     html`<div class="file-place">${
       admission.files
         ? html`${showAttachments(readStoredList(admission.files))}
           <button type="button" class="main soft" @click=${deleteForm}>Delete File</button>`
         : ''
-    }<button type="button" class="main soft" @click=${() => uploadForm(beside)}>Upload File</button></div>`,
+    }<button type="button" class="main soft" @click=${() => uploadForm(saveWritten)}>Upload File</button></div>`,
 });

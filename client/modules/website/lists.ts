@@ -52,10 +52,10 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   isLasting: ({ number }) => number <= begun.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => begun[number - 1] ?? 'programme4',
-  more: (programme, beside) =>
+  more: (programme, saveWritten) =>
     picturePlace({
       label: 'Picture',
-      beside,
+      saveWritten,
       files: programme.files,
       put: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
       changed: files => programmes.change(programme, { files }),

@@ -18,16 +18,16 @@ interface PicturePlace {
   /** Saves the picture; an empty text takes it away. */
   put(picture: string): Promise<Saved>;
   changed(files: string): void;
-  /** Saves what was written beside it. */
-  beside?: () => Promise<void>;
+  /** Saves what was written in the form around the picture: people mean that too when they save a picture. */
+  saveWritten?: () => Promise<void>;
 }
-export function picturePlace({ label, files, put, changed, beside }: PicturePlace) {
+export function picturePlace({ label, files, put, changed, saveWritten }: PicturePlace) {
   const [shown] = readStoredList(files);
   async function keep(picture: string) {
     const saved = await save(put(picture));
     if (!saved) return saved;
     changed(picture);
-    await beside?.();
+    await saveWritten?.();
     return saved;
   }
   const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => keep(toEntry(file)) };

@@ -21,7 +21,7 @@ export async function loadTicks() {
   if (reply) state.done = readTicks(reply.ticks);
   return !!reply;
 }
-/** Every change answers the ticks anew. */
+/** Saves something of the website. Every reply brings the ticks as they are then. */
 export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
   const reply = await ask(call, { cover: true, done });
   if (reply) state.done = readTicks(reply.ticks);

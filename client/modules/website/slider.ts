@@ -9,10 +9,10 @@ import { server } from './server.ts';
 
 const slots = Array.from({ length: mostSlides }, (_, at) => at + 1);
 const slides = store({} as Record<string, string | null>);
-const slide = (number: number, beside: () => Promise<void>) =>
+const slide = (number: number, saveWritten: () => Promise<void>) =>
   html`<li>${picturePlace({
     label: `Slide ${number}`,
-    beside,
+    saveWritten,
     files: slides[`f${number}`],
     put: picture => server.saveSlide({ picture, slot: `s${number}` }),
     changed: files => {
@@ -29,5 +29,6 @@ export const openSlider = formSection('slider', {
   },
   save: ({ heading, subHeading, ...written }) =>
     server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
-  more: beside => html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, beside))}</ul>`,
+  more: saveWritten =>
+    html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, saveWritten))}</ul>`,
 });

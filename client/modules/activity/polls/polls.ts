@@ -9,11 +9,13 @@ import { closeScreen, go, isOnTop, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(pollService);
 
-const shown = 300;
+/** People see what they have chosen before the next question comes. */
+const pauseMs = 300;
 
-/** Pages that know no third option send this instead. */
-const isOption = (text: string | null) => !!text && text !== 'XXX@123';
-/** Each with its place among the letters: one between them may be missing. */
+/** Some servers send this text in the place of an option that a question does not have. */
+const noOption = 'XXX@123';
+const isOption = (text: string | null) => !!text && text !== noOption;
+/** The options, each with its place among the letters: one between them may be missing. */
 const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
@@ -36,10 +38,11 @@ function screenOf({ id: poll, text }: Poll): Screen {
   }
   async function choose(question: PollQuestion, option: number) {
     state.chosen = { ...state.chosen, [question.id]: option };
-    const next = state.at + 1;
-    if (next >= state.questions.length) return;
-    await wait(shown);
-    if (state.questions[next - 1] === question && state.at === next - 1) state.at = next;
+    const { at } = state;
+    if (at === state.questions.length - 1) return;
+    await wait(pauseMs);
+    // Nobody has gone back or on meanwhile.
+    if (state.questions[at] === question && state.at === at) state.at = at + 1;
   }
   async function submit() {
     const { questions, chosen } = state;

@@ -13,33 +13,38 @@ import { wordsOf } from './banner.ts';
 export const published = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
-const pause = 2500;
+const pauseMs = 2500;
+/** Which banner is on view, and whether somebody has stopped them. */
 const turning = store({ at: 0, stopped: false });
+/** The banners side by side; one fills the width. */
 let strip: HTMLElement | undefined;
-let touched = false;
+let isTouched = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function wait() {
   clearTimeout(timer);
-  timer = setTimeout(turn, pause);
+  timer = setTimeout(showNext, pauseMs);
 }
 const isInSight = (area: HTMLElement) =>
   isOnView() && area.checkVisibility() && area.getBoundingClientRect().bottom > 0;
-function turn() {
+function showNext() {
   if (!strip) return;
-  const isHeld = touched || turning.stopped || isCalm() || strip.matches(':active, :has(:focus-visible)');
+  const isHeld = isTouched || turning.stopped || isCalm() || strip.matches(':active, :has(:focus-visible)');
   if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
   wait();
 }
 const touches = {
   passive: true,
   handleEvent(event: TouchEvent) {
-    touched = event.touches.length > 0;
+    isTouched = event.touches.length > 0;
     wait();
   },
 };
 
-/** Before the first banner stands a copy of the last, behind the last one of the first: whoever comes there is moved on. */
+/**
+ * Before the first banner stands a copy of the last, and after the last a copy of the first: so they can be swiped round
+ * and round. Whoever has come to a copy is moved to the banner itself, unseen.
+ */
 function follow() {
   if (!strip) return;
   const count = published().length;
@@ -48,13 +53,13 @@ function follow() {
   if (place < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
   else if (place > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
   const at = (Math.round(place) - 1 + count) % count;
-  // Each change draws the page again.
+  // Also the same value would draw the page again.
   if (turning.at !== at) turning.at = at;
 }
-function begin(element?: Element) {
+function start(element?: Element) {
   strip = element as HTMLElement | undefined;
   clearTimeout(timer);
-  // The browser knows their places by then: to ask sooner would make it lay out the page once more.
+  // To ask for the width before the next frame would make the browser lay out the page once more.
   requestAnimationFrame(() => {
     if (!strip) return;
     strip.scrollLeft = strip.clientWidth;
@@ -66,7 +71,7 @@ const link = (promotion: PromotionRow, isCopy = false) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 const several = (all: readonly PromotionRow[]): TemplateResult => html`
-  <div class="strip" ${ref(begin)} @scroll=${follow} @touchstart=${touches} @touchend=${touches} @touchcancel=${touches}>
+  <div class="strip" ${ref(start)} @scroll=${follow} @touchstart=${touches} @touchend=${touches} @touchcancel=${touches}>
     ${link(all.at(-1)!, true)}${all.map(one => link(one))}${link(all[0]!, true)}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;

@@ -16,8 +16,8 @@ async function remove({ id }: PromotionRow) {
   if (isGone) drop(id);
   return !!isGone;
 }
-/** `gone` is for what shows it alone. */
-export function showOptions(promotion: PromotionRow, gone: () => unknown = () => {}) {
+/** The page of a promotion is closed `afterDeleting` it. */
+export function showOptions(promotion: PromotionRow, afterDeleting: () => unknown = () => {}) {
   showMenu(
     [
       { label: 'Edit', run: () => changePromotion(promotion) },
@@ -30,7 +30,7 @@ export function showOptions(promotion: PromotionRow, gone: () => unknown = () =>
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await remove(promotion)) && gone(),
+        run: async () => (await remove(promotion)) && afterDeleting(),
       },
     ],
     promotion.heading,

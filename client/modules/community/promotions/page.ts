@@ -18,15 +18,15 @@ const tabsOf = (page: Page) => {
   const message = createMessage(page);
   return {
     Details: {
-      view: (runs: boolean) => detailsView(page, runs),
+      view: (isOwn: boolean) => detailsView(page, isOwn),
       action: { label: 'Add Detail', run: () => addDetail(page) },
     },
     Gallery: {
-      view: (runs: boolean) => galleryView(page, runs),
+      view: (isOwn: boolean) => galleryView(page, isOwn),
       action: { label: 'Add Images', run: () => addImages(page) },
     },
     Contact: {
-      view: (runs: boolean) => contactsView(page, runs),
+      view: (isOwn: boolean) => contactsView(page, isOwn),
       action: { label: 'Add Contact', run: () => addContact(page) },
     },
     Notify: { view: message.view, action: { label: 'Send', run: message.send } },

@@ -28,13 +28,15 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
       edited,
       age: edited && ageOf(edited),
       async save({ video, title }, written, takeNewer) {
-        const saved = edited
-          ? await ask(server.changeVideo({ video, title, libraryVideo: edited.id, ...written }), {
-              done: texts.updated,
-            })
-          : await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
+        if (!edited) {
+          const added = await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
+          await videos.refresh();
+          return added;
+        }
+        const call = server.changeVideo({ video, title, libraryVideo: edited.id, ...written });
+        const saved = await ask(call, { done: texts.updated });
         await videos.refresh();
-        const newer = !saved && videos.rows.find(({ id }) => id === edited?.id);
+        const newer = !saved && videos.rows.find(({ id }) => id === edited.id);
         if (newer) takeNewer(newer);
         return saved;
       },
