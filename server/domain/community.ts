@@ -48,14 +48,14 @@ const runsPagesOf = (caller: Caller, branch: number | null) =>
 /** The main page of the institute is there for good. */
 export const mayChangePage = (caller: Caller, { branch, main }: Page) =>
   runsPagesOf(caller, branch) && !(branch === null && main);
-/** Pages of the head branch and of all branches belong to those who run the community. */
+/** On pages of the head branch and of the whole institute nobody writes but those who run the community. */
 export function mayWriteOn(caller: Caller, page: Page) {
   if (isManager(caller)) return true;
   const hasAccess = caller.access !== '' && caller.access !== 'NA';
   return !caller.student && hasAccess && page.branch !== null && page.branch !== caller.head;
 }
 
-/** Of whom the statements below speak. Withdrawn pages are only for those who run the community. */
+/** Who asks, for the statements below. Withdrawn pages are only for those who run the community. */
 export const sqlValues = (caller: Caller) => ({
   account: caller.account,
   organisation: caller.organisation,
@@ -89,14 +89,14 @@ export function pagesOf(caller: Caller): PageRow[] {
 const findPage = (caller: Caller, key: string) =>
   store.one<Page>(`${pagesSql} and g.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
 
-/** Why somebody does not get a post or page: it was deleted, or it is not for them. */
-function absent(kind: 'post' | 'page', key: string) {
+/** The refusal that says so when a post or page was deleted. What is there, but not for the caller, gets no reason. */
+function refusalIfDeleted(kind: 'post' | 'page', key: string) {
   const id = reveal(kind, key);
   const table = kind === 'post' ? 'post' : 'community_page';
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return { errorCode: kind === 'post' ? communityCodes.postGone : communityCodes.pageGone };
 }
-export const pageByKey = (caller: Caller, key: string) => findPage(caller, key) ?? absent('page', key);
+export const pageByKey = (caller: Caller, key: string) => findPage(caller, key) ?? refusalIfDeleted('page', key);
 
 export interface StoredPost {
   id: number;
@@ -190,7 +190,7 @@ const findPost = (caller: Caller, key: string) =>
     ...sqlValues(caller),
     id: postId(key),
   });
-export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? absent('post', key);
+export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? refusalIfDeleted('post', key);
 /** A comment with its post. */
 export function commentByKey(caller: Caller, key: string) {
   const id = Number(reveal('comment', key) ?? 0);

@@ -126,11 +126,11 @@ interface ItemRow {
 }
 
 /**
- * What is newer than an item, newest first: without one the newest items, else those that follow it, so that a device
- * that asks again and again misses nothing.
+ * The newest items, when a device has none yet and says 0. Else those that follow the item `after`, so that a device which
+ * asks again and again misses nothing. Either way the newest comes first.
  */
-export function feedAfter(caller: Caller, mark: number): FeedItem[] {
-  const order = mark > 0 ? 'asc' : 'desc';
+export function feedAfter(caller: Caller, after: number): FeedItem[] {
+  const order = after > 0 ? 'asc' : 'desc';
   const topics = topicsOfCaller(caller);
   if (!topics.length) return [];
   // Of each topic no more are read than the answer can hold: an institute's can have very many items.
@@ -141,7 +141,7 @@ export function feedAfter(caller: Caller, mark: number): FeedItem[] {
   return store
     .all<ItemRow>(
       `select * from feed_item where id in (${itemsSql.join(' union ')}) order by id ${order} limit ${mostItems}`,
-      ...topics.flatMap(topic => [topic, mark]),
+      ...topics.flatMap(topic => [topic, after]),
     )
     .sort((a, b) => b.id - a.id)
     .map(({ id, time, title, text, files }) => ({

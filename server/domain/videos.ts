@@ -27,7 +27,7 @@ interface Video {
 }
 
 const audienceLetter = (audience: VideoAudience) => letterOf(videoAudience, audience);
-/** Of whom the statements below speak. */
+/** Who asks, for the statements below. */
 const sqlValues = (caller: Caller) => ({
   organisation: caller.organisation,
   branch: caller.branch,

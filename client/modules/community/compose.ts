@@ -35,7 +35,7 @@ interface NewPost {
   /** For all branches. */
   everywhere: boolean;
 }
-/** Answers whether it was taken; then it stands in the feeds already. Of several pages the reply tells of the last. */
+/** Answers whether the server has the post, which then stands in the feeds. Of several pages the reply tells of the last. */
 export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
   const page = pages.at(-1)!;
   const call = community.addPost(

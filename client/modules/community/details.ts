@@ -21,19 +21,19 @@ const form = createForm([
   },
   { name: 'none', label: 'I do not have an Email Id', kind: 'check', changed: () => clear('email') },
 ]);
-/** An address, or none: the one takes back the other. */
+/** Whoever types an address has one, and whoever has none needs no address: the one takes back the other. */
 function clear(other: 'email' | 'none') {
   form.values[other] = '';
 }
 
-/** Names at this provider have at least four signs: a shorter one is a slip. */
-const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
+/** Names at this provider have at least four letters: who types a shorter one has made a mistake. */
+const isTooShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
 
 function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {
   const email = typed.trim();
   if (!email) return none ? undefined : texts.empty;
   if (!isMail(email)) return texts.noMail;
-  return isShort(email) ? 'Enter valid Email ID' : undefined;
+  return isTooShort(email) ? 'Enter valid Email ID' : undefined;
 }
 const save = (details: Details, screen: Screen) => async (event: Event) => {
   event.preventDefault();
