@@ -1,4 +1,4 @@
-/** Where the own branch is and how it is reached; whoever looks after the branches writes it down for all of them. */
+/** The address, phone and mail of one's own branch. Whoever looks after the branches sees all of them, and writes them down. */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { mail, phone, postcode, text } from '../../contract/rules.ts';
@@ -34,7 +34,7 @@ function createAddressForm() {
     { name: 'state', label: 'State', rule: text(0, 80), locked },
     { name: 'country', label: 'Country', rule: text(0, 80), locked },
   ]);
-  /** What follows from a postcode is filled in; for one that the post has opened since, it can be typed. */
+  /** A postcode fills in city, state and country. They can be typed too: the post opens new ones, which the server lacks. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
     const place = await ask(postcodes.place({ postcode }));
@@ -66,7 +66,7 @@ function show(branch: BranchAddress) {
     }),
   );
 }
-/** As it is by now: somebody else may have written there. */
+/** Reads the branch anew before it opens: somebody else may have changed it. */
 async function open({ id }: BranchAddress) {
   const branch = (await ask(server.address({ branch: id }), { cover: true }))?.branches[0];
   if (!branch) return;
@@ -98,11 +98,11 @@ const orders = {
 const state = store({ search: '', order: 'name' as keyof typeof orders });
 const holdsText = ({ id: _, ...branch }: BranchAddress) =>
   Object.values(branch).some(value => nameContains(value, state.search));
-/** What is not written down stands at the end. */
+/** Branches without a value stand at the end. */
 const compare = (one: BranchAddress, other: BranchAddress) => {
-  const a = one[state.order];
-  const b = other[state.order];
-  return Number(!a) - Number(!b) || a.localeCompare(b, 'en', { numeric: true });
+  const value = one[state.order];
+  const otherValue = other[state.order];
+  return Number(!value) - Number(!otherValue) || value.localeCompare(otherValue, 'en', { numeric: true });
 };
 
 export async function showAddresses() {

@@ -1,23 +1,23 @@
 /**
- * The browser's way back leads back in the portal. From where somebody began it leaves it, as everywhere: a page in the
- * frame of another site holds nobody there.
+ * The browser's back button goes back one screen in the portal. On the first screen it leaves the portal, as everywhere: a page
+ * in the frame of an institute's site must not hold people there.
  */
 const step = 'portal';
 let isInside = () => false;
 let goBack: () => unknown = () => {};
 
-/** `inside` tells whether there is something to go back to, `back` does. */
+/** `inside`: whether there is a screen to go back to. `back`: goes there. */
 export function leadBack(inside: () => boolean, back: () => unknown) {
   isInside = inside;
   goBack = back;
 }
-/** After every step: the browser has one to take back while there is one here. */
+/** To be called after every step: the browser goes back within the page only where it has noted a step. */
 export function keepStep() {
   if (isInside() && history.state !== step) history.pushState(step, '');
 }
 window.addEventListener('popstate', () => {
   if (!isInside()) return;
-  // At once: whoever is asked whether to leave a form can press it again.
+  // Noted at once: a form may ask whether to leave it, and the person may press back again.
   keepStep();
   void goBack();
 });

@@ -1,11 +1,11 @@
-/** Cookies of the portal's own: it opens and closes nothing of the app in the same browser. */
+/** The portal has cookies of its own, so that signing in or out there changes nothing for the app in the same browser. */
 
-/** The institute's site, when it shows the portal in a frame: nothing for the pages to ask. */
+/** The window of the institute's site, when that shows the portal in a frame. */
 export const site = window.parent === window ? undefined : window.parent;
 
-/** Lasts until the browser is closed; without a value it goes. */
+/** The cookie lasts until the browser is closed; without a value it is removed. */
 export function writeCookie(name: string, value = '') {
-  const across = site ? 'samesite=none; secure; partitioned' : 'samesite=lax';
+  const sharing = site ? 'samesite=none; secure; partitioned' : 'samesite=lax';
   // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every browser
-  document.cookie = `${name}=${value}; path=/portal; ${across}${value ? '' : '; max-age=0'}`;
+  document.cookie = `${name}=${value}; path=/portal; ${sharing}${value ? '' : '; max-age=0'}`;
 }

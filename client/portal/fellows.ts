@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
+import type { ReplyOf } from '../../contract/service.ts';
 import { type Fellow, type FellowCard, fellowService, fellowSms } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, isStudent } from '../frame/session.ts';
@@ -21,6 +22,7 @@ import { facts } from '../modules/activity/people/facts.ts';
 const server = serviceOf(fellowService);
 const sms = serviceOf(fellowSms);
 
+type CardReply = ReplyOf<typeof fellowService, 'card'>;
 type Town = Record<'city' | 'state' | 'country', string>;
 
 const fellows = createRecords<Fellow>();
@@ -57,6 +59,12 @@ async function send(call: (text: string) => Promise<unknown>) {
   if (await ask(call(message.read().text), { cover: true, done: 'Sent Successfully' })) message.reset(sent);
 }
 
+/** Colleagues read all that the office knows. Students read a classmate's class, and of a teacher no more than that. */
+function factsOf(reply: CardReply): Record<string, string | null> {
+  const card = reply.cards[0];
+  if (card) return { ...personFacts(card), ...townFacts(card, reply) };
+  return reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' };
+}
 async function showCard(one: Fellow) {
   const reply = await ask(server.card({ key: one.key }), { cover: true });
   if (!reply) return;
@@ -73,30 +81,30 @@ async function showCard(one: Fellow) {
         <h2>${account.organisationName}</h2>
         <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
           <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}${dial(`${one.name}, Alt No.`, card?.other ?? undefined)}</header>
-        ${facts({ 'User id': one.id, ...(card ? { ...known(card), ...townOf(card, reply) } : reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' }) })}
+        ${facts({ 'User id': one.id, ...factsOf(reply) })}
       </section>
       ${isStudent ? '' : writing(one)}`,
   });
 }
-/** Students write to nobody alone. */
+/** Colleagues write to each other here; students don't write to single people. */
 const writing = (one: Fellow) => html`
   <div class="form">${message.fields()}
     <div class="answers">
       ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, message))}>SMS</button>` : ''}
       <button class="main" @click=${() => send(text => writeTo(one, text, message))}>Chat</button></div></div>`;
 
-export const townOf = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
+export const townFacts = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
   'Pin code': postcode,
   City: city,
   State: state,
   Country: country,
 });
-export const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({
+export const personFacts = ({ phone, other, mail, address, ...more }: FellowCard) => ({
   'Ph No.': phone,
   'Alt No.': other,
   Email: mail,
   Address: address,
-  // A coaching institute gives its students none.
+  // Students of a coaching institute have no such number.
   ...(more.number && { 'Registration ID': more.number }),
   Gender: genderName(more.gender),
   'Blood Group': more.bloodGroup,

@@ -47,14 +47,14 @@ const passwords = createForm([
   { name: 'old', label: 'Old password', kind: 'password', rule: text(1, 100) },
   ...newPasswordFields,
 ]);
-const changing = formScreen({
+const passwordScreen = formScreen({
   title: 'Password',
   form: passwords,
   closes: true,
   save: ({ old, password }) => ask(server.changePassword({ old, password }), { done: texts.updated }),
 });
 
-/** The page comes back locked, so nothing of what it showed is left in it. */
+/** The page is loaded anew, and so has nothing left of what it showed. */
 const lock = async () => (await ask(signIn.lock())) && location.reload();
 
 const entries: { name: string; label: string; right: Right; open(): unknown }[] = [
@@ -70,7 +70,7 @@ const entries: { name: string; label: string; right: Right; open(): unknown }[] 
   { name: 'documents', label: 'Documents', right: 'anyone', open: showDocuments },
   { name: 'branches', label: 'Branch', right: 'branches', open: showBranches },
   { name: 'addresses', label: 'Addresses', right: 'staff', open: showAddresses },
-  { name: 'password', label: 'Password', right: 'anyone', open: () => go(changing) },
+  { name: 'password', label: 'Password', right: 'anyone', open: () => go(passwordScreen) },
 ];
 
 export function showPortal(others: readonly { id: string; branch: string }[]) {
@@ -99,7 +99,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
   };
-  // It was locked or left in another window.
+  // The kit reopens an account that is closed at the server: here the portal was locked or left in another window.
   Object.assign(shell, {
     reopen: () => location.reload(),
     leaveScreen() {
@@ -109,7 +109,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   });
   startPage({ frame: 'portal', item: '', home, leave() {} });
   leadBack(() => !isOnTop(home), handleAppBack);
-  // There one leaves a shared computer.
+  // The home stands in the side menu too: its buttons lock the portal, which people at a shared computer look for.
   const first = { name: 'home', label: 'Home', open() {}, isShown: () => true };
   showSideMenu('Portal', home, () => [first, ...menu]);
 }

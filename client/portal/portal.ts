@@ -7,7 +7,7 @@ import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';
 
-/** The kit asks for the account when it is loaded: it follows once that is known. */
+/** The kit reads the open account when it is loaded: so its screens are imported once that is known. */
 async function start() {
   try {
     const { account, others } = await portal.accounts();

@@ -9,7 +9,7 @@ import { store } from '../kit/draw.ts';
 import { go } from '../kit/screens.ts';
 import { facts } from '../modules/activity/people/facts.ts';
 import { portrait } from '../modules/activity/people/member.ts';
-import { known, townOf } from './fellows.ts';
+import { personFacts, townFacts } from './fellows.ts';
 
 const server = serviceOf(fellowService);
 function roleName() {
@@ -29,8 +29,8 @@ export async function showProfile() {
     Branch: `${account.branchName} (${account.branch})`,
     Role: roleName(),
     ...(isStudent && { 'Class - Section': reply.place }),
-    ...known(own),
-    ...townOf(own, reply),
+    ...personFacts(own),
+    ...townFacts(own, reply),
   };
   go({
     title: 'My Profile',

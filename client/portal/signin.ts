@@ -10,40 +10,48 @@ import { keepStep, leadBack } from './back.ts';
 import { enter, leave, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
 
-const secret = { kind: 'password', rule: password(8, 16) } as const;
+const newPassword = { kind: 'password', rule: password(8, 16) } as const;
 export const newPasswordFields = [
   {
-    ...secret,
+    ...newPassword,
     name: 'password',
     label: 'New password',
     check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
   },
   {
-    ...secret,
+    ...newPassword,
     name: 'again',
     label: 'The same again',
     check: (again, { password }) => (again === password ? undefined : texts.otherPassword),
   },
 ] as const satisfies Field[];
 
-const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '', isSent: false });
-const begin = () => {
+const state = store({
+  step: 'enter' as keyof typeof steps,
+  /** The user id for which a password is being chosen. */
+  user: '',
+  /** The name of whose account lies locked here. */
+  locked: '',
+  /** A password was asked for, and may be on its way. */
+  isSent: false,
+});
+const showEntry = () => {
   state.step = 'enter';
 };
 
-const entry = createForm([
+const entryForm = createForm([
   { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },
   { name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) },
 ]);
-const request = createForm([
+const requestForm = createForm([
   { name: 'contact', label: 'Mobile number or e-mail address', rule: text(1, 254) },
   { name: 'name', label: 'Full name of the student or colleague', rule: text(1, 80) },
 ]);
-const choice = createForm(newPasswordFields);
-const key = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
+const choiceForm = createForm(newPasswordFields);
+const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
 
 async function tryLogin() {
-  const { user, password } = entry.read();
+  const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     codes: {
       [portalCode.signInAnew]() {
@@ -55,20 +63,20 @@ async function tryLogin() {
   if (opened) enter(opened);
 }
 async function requestPassword() {
-  if (!(await ask(signIn.sendPassword(request.read())))) return;
-  entry.reset();
+  if (!(await ask(signIn.sendPassword(requestForm.read())))) return;
+  entryForm.reset();
   Object.assign(state, { step: 'enter', isSent: true });
 }
 async function choosePassword() {
-  const { password } = choice.read();
+  const { password } = choiceForm.read();
   const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
   if (!saved) return;
-  entry.reset();
-  entry.write('user', state.user);
-  begin();
+  entryForm.reset();
+  entryForm.write('user', state.user);
+  showEntry();
 }
 async function unlock() {
-  const opened = await ask(signIn.unlock(key.read()), {
+  const opened = await ask(signIn.unlock(unlockForm.read()), {
     codes: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
       [portalCode.signInAnew]: leave,
@@ -80,7 +88,7 @@ async function unlock() {
 const steps = {
   enter: {
     title: 'Sign In',
-    form: entry,
+    form: entryForm,
     button: 'Sign In',
     run: tryLogin,
     other: {
@@ -93,13 +101,13 @@ const steps = {
   },
   request: {
     title: 'Get a Password',
-    form: request,
+    form: requestForm,
     button: 'Send',
     run: requestPassword,
-    other: { label: 'Back', run: begin },
+    other: { label: 'Back', run: showEntry },
   },
-  choose: { title: 'Choose a Password', form: choice, button: 'Save', run: choosePassword, other: undefined },
-  unlock: { title: 'Locked', form: key, button: 'Unlock', run: unlock, other: { label: 'Log Out', run: leave } },
+  choose: { title: 'Choose a Password', form: choiceForm, button: 'Save', run: choosePassword, other: undefined },
+  unlock: { title: 'Locked', form: unlockForm, button: 'Unlock', run: unlock, other: { label: 'Log Out', run: leave } },
 };
 
 function view() {
@@ -127,7 +135,7 @@ function view() {
 /** `locked` is the name of whose account lies locked here. */
 export function showSignIn(locked: string | null) {
   if (locked) Object.assign(state, { step: 'unlock', locked });
-  leadBack(() => ['request', 'choose'].includes(state.step), begin);
+  leadBack(() => ['request', 'choose'].includes(state.step), showEntry);
   const place = document.getElementById('app')!;
   place.id = 'home';
   mount(place, view);

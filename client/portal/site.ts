@@ -1,6 +1,6 @@
 /**
- * The institute's site around the portal: it sends the id of its institute, again and again until it is answered. The
- * server lets no other site than those of its settings show this page in a frame, so whoever sends is one of them.
+ * An institute's site that shows the portal in a frame sends the id of its institute, again and again until it is answered.
+ * Only sites that the server's settings name can show this page in a frame, so the sender is one of them.
  */
 import { site, writeCookie } from './cookies.ts';
 

@@ -1,19 +1,19 @@
 /**
- * What other pages expect of their window, as the portal has it. It keeps nothing where the app does, in the same
- * browser; in the frame of another site a browser denies it more than cookies. Its calls and files have addresses of
- * their own.
+ * The kit's screens expect a window as the app has it. The portal's is made like it here, with a store that lasts as long as
+ * the page: the browser's own belongs to the app, and is closed to a page in the frame of another site. Calls and files have
+ * addresses of the portal's own.
  */
-// It asks for the window's parent before another one is put in its place.
+// Must come first: it reads the window's parent, which is replaced below.
 import './cookies.ts';
 
-const kept = new Map<string, string>();
+const values = new Map<string, string>();
 const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
-  getItem: name => kept.get(name) ?? null,
+  getItem: name => values.get(name) ?? null,
   setItem: (name, value) => {
-    kept.set(name, value);
+    values.set(name, value);
   },
   removeItem: name => {
-    kept.delete(name);
+    values.delete(name);
   },
 };
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });

@@ -1,4 +1,4 @@
-/** The Activity page in a frame: of a shell it finds what the workbench has, and all else is left out. */
+/** The Activity page in a frame. The workbench offers it less than the shell does: what it doesn't find it leaves out. */
 import { html } from 'lit-html';
 import { isSchool } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';

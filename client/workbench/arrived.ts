@@ -1,4 +1,7 @@
-/** A sent file as it comes to others: under the name that feeds give it, this device knows no copy and fetches it. */
+/**
+ * A sent file as others get it. This device has a copy of its own files; under the id that feeds give a file it knows none,
+ * and fetches it as any other device would.
+ */
 import type { Attachment } from '../../contract/attachments.ts';
 
 export const arrived = ({ id, name, size, duration }: Attachment): Attachment => ({

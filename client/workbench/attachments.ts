@@ -1,6 +1,6 @@
 /**
- * Files in rows of words, as two earlier editions of the app had them. Each edition is a record of options; what takes
- * in, sends, keeps and fetches the files is what the app has today.
+ * Files in rows of words, as two earlier editions of the app had them. An edition is a record of options over what the app has
+ * today for taking, sending and fetching files.
  */
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -23,17 +23,17 @@ import { typed } from '../kit/typed.ts';
 import { arrived } from './arrived.ts';
 
 interface Edition {
-  /** Whether size and kind are looked at before the server does, and pictures come from the gallery alone. */
+  /** Size and kind are checked before a file is sent, and pictures come from the gallery alone. */
   checks: boolean;
-  /** Letters that a name may have before its last dot, in a field of the row; else the row has the whole name. */
-  name?: number;
+  /** A file can be renamed in its row, with so many letters before the last dot; else the row shows the whole name. */
+  nameLength?: number;
   /** Pixels of a picture's longer side, and its quality. */
   picture: [most: number, quality: number];
   /** Asks before a file travels. */
   asks: boolean;
 }
 const editions: Record<'Earlier' | 'First', Edition> = {
-  Earlier: { checks: true, name: 40, picture: [1200, 0.8], asks: false },
+  Earlier: { checks: true, nameLength: 40, picture: [1200, 0.8], asks: false },
   First: { checks: false, picture: [600, 0.9], asks: true },
 };
 
@@ -49,7 +49,7 @@ const mayTravel = async (name: string) => !edition().asks || askSure(`Transfer: 
 
 function add(group: Group, full: string) {
   const { name, extension } = nameParts(full);
-  const item = newOutgoing(group, joinName(name.slice(0, edition().name), extension));
+  const item = newOutgoing(group, joinName(name.slice(0, edition().nameLength), extension));
   state.items = [...state.items, item];
   return item;
 }
@@ -111,32 +111,31 @@ function pictureOf(item: Outgoing) {
     ${isLarge ? word('Turn', item, () => (state.turn += 90)) : ''}`;
 }
 function nameOf(item: Outgoing) {
-  const most = edition().name;
+  const { nameLength } = edition();
   const { name, extension } = nameParts(item.name);
   const rename = (event: Event) => {
     item.name = joinName(typed(event), extension);
   };
-  return most
-    ? html`<input aria-label="Name" maxlength=${most} .value=${name} @change=${rename}>`
+  return nameLength
+    ? html`<input aria-label="Name" maxlength=${nameLength} .value=${name} @change=${rename}>`
     : html`<span>${extension} - ${item.name}</span>`;
 }
 function wordsOf(item: Outgoing) {
-  const { state: at, key, address, duration, data, name } = item;
-  const id = `own${key}`;
+  const { state: at, duration, data, name } = item;
   if (at === 'recording')
     return html`${durationOf(duration) ?? 0} sec ${word('Stop', item, () => (item.stop ? item.stop() : remove(item)))}`;
   if (at === 'uploading') return html`${percent(item.part)} ${word('Cancel', item, () => item.control?.abort())}`;
-  return html`${
-    fileKind(name) !== 'audio'
-      ? ''
-      : isPlaying(id)
-        ? word('Pause', item, stop)
-        : word('Play', item, () => play(id, address, duration))
-  }${
+  const open =
     at === 'sent'
       ? word('Open', item, () => data && tell('openFile', data, name))
-      : word('Retry', item, () => send(item, 'WORKBENCH'))
-  }${word('Delete', item, () => remove(item))}`;
+      : word('Retry', item, () => send(item, 'WORKBENCH'));
+  return html`${playerWord(item)}${open}${word('Delete', item, () => remove(item))}`;
+}
+function playerWord(item: Outgoing) {
+  const { key, address, duration, name } = item;
+  if (fileKind(name) !== 'audio') return '';
+  const id = `own${key}`;
+  return isPlaying(id) ? word('Pause', item, stop) : word('Play', item, () => play(id, address, duration));
 }
 const measuresOf = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;

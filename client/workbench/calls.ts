@@ -1,4 +1,4 @@
-/** How calls differ from page to page, with kinds that no page has. Each can be tried: two calls, as one request. */
+/** How calls differ from page to page, and in kinds that no page has. Each kind can be tried with two calls in one request. */
 import { html } from 'lit-html';
 import { communityService } from '../../contract/services/community.ts';
 import { context } from '../frame/session.ts';
@@ -17,7 +17,7 @@ interface Kind {
   policy: Policy;
   /** In place of the one that the policy names. */
   server?: string;
-  /** Every failure is told, whoever hears of it besides. */
+  /** Every failure stands on the screen as a message, beside what the table says. */
   tells?: boolean;
 }
 const { module, start } = policies;

@@ -14,13 +14,14 @@ import { emoji } from './emoji.ts';
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
 
-const height = 'kybrdheight';
-/** What else a browser shows and hides at the edge of a window is lower than any keyboard. */
-const lowest = 120;
+/** Under this name the device keeps the height of its keyboard. */
+const heightKey = 'kybrdheight';
+/** Pixels. Whatever else a browser shows and hides at the edge of a window is lower than any keyboard. */
+const lowestKeyboard = 120;
 let tallest = window.innerHeight;
 window.addEventListener('resize', () => {
   tallest = Math.max(tallest, window.innerHeight);
-  if (tallest - window.innerHeight > lowest) storage.set(height, String(tallest - window.innerHeight));
+  if (tallest - window.innerHeight > lowestKeyboard) storage.set(heightKey, String(tallest - window.innerHeight));
 });
 
 const signs = new Intl.Segmenter();
@@ -29,7 +30,7 @@ function write(field: Field, text: string, from = field.selectionStart!) {
   field.setRangeText(text, from, field.selectionEnd!, 'end');
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
-/** A picture goes as a whole, of however many signs it is made. */
+/** Erases the picture or letter before the caret, or what is selected. A picture can be made of several signs. */
 function erase(field: Field) {
   const { selectionStart: start, selectionEnd: end, value } = field;
   const last = start === end ? ([...signs.segment(value.slice(0, start!))].at(-1)?.index ?? start!) : start!;
@@ -38,12 +39,12 @@ function erase(field: Field) {
 
 export function createEmojiPanel(field: () => Field) {
   const state = store({ open: false, group: emoji[0]!.name });
-  /** Answers false when it was not open. */
+  /** Answers false when the panel was not open. */
   function close() {
     if (!state.open) return false;
     state.open = false;
     field().inputMode = '';
-    // A keyboard comes and goes with the focus alone.
+    // A phone shows or hides its keyboard only when a field gets the focus.
     field().blur();
     return true;
   }
@@ -59,7 +60,7 @@ export function createEmojiPanel(field: () => Field) {
     'pointerdown',
     ({ target }) => (target as Element).closest('.emoji, .emoji-button') || close(),
   );
-  /** A tap must not take the focus, and the caret with it, from the field. */
+  /** Without this a tap would take the focus from the field, and the caret with it. */
   const hold = (event: Event) => event.preventDefault();
   return {
     close,
@@ -67,7 +68,7 @@ export function createEmojiPanel(field: () => Field) {
       @pointerdown=${hold} @mousedown=${hold} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
     view: () =>
       state.open
-        ? html`<div class="emoji" style="height:${storage.get(height) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
+        ? html`<div class="emoji" style="height:${storage.get(heightKey) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
           <header>${tabBar(
             emoji.map(({ name }) => name),
             state.group,

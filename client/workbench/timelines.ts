@@ -64,11 +64,12 @@ const friendRow = (person: Person) => html`
     <span class="text"><b>${person.name}</b></span>${icon('next')}</button></li>`;
 const openFriends = () =>
   go({ title: 'Friends', view: () => html`<ul class="list">${state.friends.map(friendRow)}</ul>` });
-const most = 6;
+/** Friends that stand on the timeline itself. */
+const mostFriends = 6;
 const friends = () => html`
   <h2 class="section">Friends</h2>
-  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, most).map(friendRow)}</ul>` : noRows('people')}
-  ${state.friends.length > most ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
+  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, mostFriends).map(friendRow)}</ul>` : noRows('people')}
+  ${state.friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
 
 async function openTimeline(person: Person) {
   const asked = nextNumber();
@@ -100,7 +101,7 @@ async function openTimeline(person: Person) {
   });
 }
 
-/** One's own; friends are those whose posts one sees. */
+/** Opens one's own timeline. Friends are the people whose posts one sees. */
 export async function showTimeline() {
   void createTables();
   const [reply] = await Promise.all([ask(server.contacts(), { cover: true }), refreshFeed()]);
