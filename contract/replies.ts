@@ -3,7 +3,7 @@ import { wireKind } from './kinds.ts';
 import type { Refusal, Reply, Row, Wired } from './service.ts';
 
 type Fields = Record<string, unknown>;
-/** What becomes of a value on its way to the wire and from there. */
+/** How a value changes on its way to the wire, and back. */
 interface Change {
   toWire(value: unknown): unknown;
   fromWire(value: unknown): unknown;
@@ -14,7 +14,7 @@ interface Field {
   name: string;
   wire: string;
   change: Change;
-  /** Of a list. */
+  /** The columns of a list; other fields have none. */
   columns?: readonly Field[];
 }
 const bothWays = (make: (way: Way) => (value: unknown) => unknown): Change => ({
@@ -22,7 +22,7 @@ const bothWays = (make: (way: Way) => (value: unknown) => unknown): Change => ({
   fromWire: make('fromWire'),
 });
 const asItIs = bothWays(() => value => value);
-/** What has no value has none at the other end. */
+/** null and undefined stay what they are. */
 const optional = (kind: Change) => bothWays(way => value => (value == null ? value : kind[way](value)));
 const text = optional({ ...asItIs, toWire: String });
 const changeOf = (kind: string | undefined, other = asItIs) => (kind ? optional(wireKind(kind)) : other);
@@ -54,7 +54,7 @@ const rowsOf = (columns: readonly Field[]) =>
         Object.fromEntries(ways.map(({ from, to, turn }) => [to, turn(row[from]) ?? null])),
       );
   });
-/** A record, or each of several: what else it has stays as it is. */
+/** A record, or a list of them. Fields that the table doesn't name stay as they are. */
 const recordOf = (fields: readonly Field[]) =>
   bothWays(way => {
     const [from, to] = ends[way];
@@ -125,13 +125,15 @@ export const replyFromWire = (shape: unknown, reply: unknown) => replyOf(shape).
 /** Why a call was refused before its handler ran. */
 export const refusalToWire = (refusal: Refusal) => recordOf([reason]).toWire(refusal);
 
-/** One that a device has kept: an earlier version of the app did so in the wire's names, in all of them or in some. */
+/**
+ * Reads a reply that a device has kept. Earlier versions of the app kept it with the wire's names, for all fields or for some.
+ */
 export const replyFromBefore = <R>(shape: R, reply: object) =>
   Object.fromEntries(
     fieldsOf(shape as object).map(({ name, wire, change, columns }) => {
       const before = reply as Fields;
       const value = name in before ? before[name] : before[wire];
-      // Its rows have our names, when more of them was text.
+      // The rows of a kept list have our names already, but texts where we have numbers, booleans and words by now.
       const own = columns ? recordOf(columns.map(column => ({ ...column, wire: column.name }))) : change;
       return [name, value && own.fromWire(value)];
     }),

@@ -139,7 +139,7 @@ export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = Rep
 /** What a call does to what is stored. */
 export type Effect = 'reads' | 'adds' | 'sets' | 'ensures' | 'takesBack' | 'does';
 export interface Method<P extends string = string, R = unknown, E extends Effect = Effect> {
-  /** Its name on the wire. */
+  /** The method's name on the wire. */
   readonly wire: string;
   readonly effect: E;
   /** Who may call it: any of several rights is enough. */

@@ -6,23 +6,24 @@ type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 
 /** The words that a push message can bring: each for one module, but "places" for all of them. */
 export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
-/** What a locked phone shows of news while the app is closed: whose they are and of what kind, and no more of them. */
+/** News for a phone whose app is closed. A locked phone shows whose they are and of what kind, and nothing of their text. */
 export interface Alert {
   account: string;
   word: Exclude<PushWord, 'places'>;
   title: string;
   text: string;
   time: number;
-  /** What it tells of, when only newer news of the same may take its place. */
+  /** What the news are about. Then only newer news about the same take their place, and not all of this kind. */
   about?: string;
 }
-/** Where the app opens when it is tapped. */
+/** Where the app opens when news are tapped. */
 export type AlertPlace = Pick<Alert, 'account' | 'word'>;
 /** Newer news take the place of those with the same tag, on the phone and on their way to it. */
 export const tagOf = ({ account, word, about }: AlertPlace & Pick<Alert, 'about'>) =>
   [account, word, ...(about ? [about] : [])].join('-');
 
-const limit = 50;
+/** Topics that one device may hold. */
+const mostTopics = 50;
 
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
@@ -60,4 +61,4 @@ export function topicOf(type: OrgType, group: Group): string {
 
 /** The topic of everybody comes first, so that it is never among those over the limit. */
 export const topicsOfAll = (accounts: readonly TopicAccount[], prefix: string) =>
-  [...new Set([`${prefix}ovall`, ...accounts.flatMap(account => topicsOf(account, prefix))])].slice(0, limit);
+  [...new Set([`${prefix}ovall`, ...accounts.flatMap(account => topicsOf(account, prefix))])].slice(0, mostTopics);

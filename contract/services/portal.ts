@@ -11,13 +11,13 @@ export const portalCode = {
   /** The reply says how many more tries there are. */
   notUnlocked: 34,
   wrong: 36,
-  /** A password has to be chosen first; of an unlocking, that nobody is signed in. */
+  /** To a sign-in: a password has to be chosen first. To an unlocking: nobody is signed in any more. */
   signInAnew: 37,
   tooManyTries: 39,
   oldIsWrong: 43,
 } as const;
 
-/** The key that the account's calls carry. */
+/** The reply with which an account opens: the key that its calls carry. */
 const opened = { key: as<string>('cookieString') };
 
 export const portalSignIn = service(

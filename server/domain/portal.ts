@@ -14,7 +14,7 @@ import { hashCode, randomKey, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** The account whose user id somebody typed. */
-export function accountBy(user: string) {
+export function accountOfUser(user: string) {
   const owner = store.one<{ phone: string }>(
     'select p.phone from account a join person p on p.id = a.person where a.id = ?',
     Number(user) || 0,
@@ -38,9 +38,12 @@ export function accountsNamed(name: string, contact: string) {
   return { way, accounts };
 }
 
-/** Compared where there is no password: how long the answer takes tells nobody which user ids there are. */
+/**
+ * The hash with which a password is compared where there is none. Without it the answer would come sooner for user ids that
+ * don't exist, and tell them apart.
+ */
 let unmatched: Promise<string> | undefined;
-export async function enter(
+export async function tryPassword(
   { member, phone }: Pick<Account, 'member' | 'phone'>,
   password: string,
   asker: Asker,
@@ -53,7 +56,7 @@ export async function enter(
   );
   return checkPassword(phone, password, found?.hash ?? spare, asker);
 }
-/** Never four digits: those are one-time passwords. */
+/** A password is longer than the four digits of a one-time password. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /** Whoever has a new password may have lost the old one to somebody: wherever else that opened the portal, it closes. */
 export async function setPassword(account: number, phone: string, password: string, session: string) {
@@ -78,7 +81,7 @@ export async function setPassword(account: number, phone: string, password: stri
 }
 
 /** Opens an account in a session; answers the key that its calls carry. */
-export function open(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
+export function openPortal(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
   const own = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
@@ -89,18 +92,18 @@ export function open(session: string | Session, { member, type, role, loginId: i
   return openAccount(own, { type, role, id, key })!;
 }
 /** Closes what is open in a session until its password is entered again. Answers the account that lies locked there. */
-export function lock({ hash }: Session) {
+export function lockPortal({ hash }: Session) {
   store.run(
     `insert into portal_lock(session, account) select session, account from login where session = ?
      on conflict do nothing`,
     hash,
   );
   store.run('delete from login where session = ?', hash);
-  return lockedIn({ hash });
+  return lockedAccount({ hash });
 }
-export function lockedIn({ hash }: Pick<Session, 'hash'>) {
+export function lockedAccount({ hash }: Pick<Session, 'hash'>) {
   const found = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
-  return found && accountBy(String(found.account));
+  return found && accountOfUser(String(found.account));
 }
 
 export interface Fellow {

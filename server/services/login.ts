@@ -25,7 +25,7 @@ import { installedStamp, newerArchive } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
-const codeOf: Record<Outcome | 'spent', number> = {
+const codeOfOutcome: Record<Outcome | 'spent', number> = {
   spent: code.wrong,
   right: code.ok,
   wrong: code.wrong,
@@ -67,7 +67,7 @@ servePublic(appLoginService, {
 
   async checkOtp(visitor, { phone, otp }) {
     const outcome = await checkOtp(phone, otp, visitor.asker);
-    if (outcome !== 'right') return { code: codeOf[outcome], person: null, next: null };
+    if (outcome !== 'right') return { code: codeOfOutcome[outcome], person: null, next: null };
     visitor.signIn(phone, true);
     return { code: code.ok, person: personKey(phone), next: nextStep(phone) };
   },
@@ -79,7 +79,7 @@ servePublic(appLoginService, {
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
     if (phone && outcome === 'spent') tellOfTries(phone);
-    return { code: codeOf[outcome] };
+    return { code: codeOfOutcome[outcome] };
   },
 
   async signIn(visitor, { person, pin }) {

@@ -1,5 +1,5 @@
 /** The portal: sign-in by password, the lock, and the people whom somebody works or learns with. */
-import type { Account } from '../../contract/records.ts';
+import { type Account, roles } from '../../contract/records.ts';
 import {
   fellowService,
   fellowSms,
@@ -17,17 +17,17 @@ import { sendSms } from '../domain/messages.ts';
 import { wholeName } from '../domain/names.ts';
 import { canSend } from '../domain/outbox.ts';
 import {
-  accountBy,
+  accountOfUser,
   accountsNamed,
-  enter,
   type Fellow,
   fellowsOf,
   isPassword,
-  lock,
-  lockedIn,
-  open,
+  lockedAccount,
+  lockPortal,
+  openPortal,
   setPassword,
   subjectsTaught,
+  tryPassword,
 } from '../domain/portal.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
@@ -37,33 +37,31 @@ import { endSession, isCode, maySetPin } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
-/** What a site says that belongs to no institute. */
+/** The id that a site sends which belongs to no single institute. */
 const anyInstitute = '-1';
 const wrong = { errorCode: refusal.wrong };
 const tooMany = { errorCode: refusal.tooManyTries };
 
+/** Whether somebody may sign in on the site of this institute. */
+const maySignInAt = (site: string, { organisation, member }: Account) =>
+  [anyInstitute, organisation].includes(site) || settings.portalGuests.includes(member);
+
 servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
-    const account = accountBy(user);
+    const account = accountOfUser(user);
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
     const asCode = isCode(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
     // A password may have as many digits as a long code.
     const byCode = isCode(password) || asCode === 'right';
-    const outcome = byCode ? asCode : await enter(tried, password, asker);
+    const outcome = byCode ? asCode : await tryPassword(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
-    if (
-      site &&
-      site !== anyInstitute &&
-      site !== account.organisation &&
-      !settings.portalGuests.includes(account.member)
-    )
-      return { errorCode: refusal.otherInstitute };
+    if (site && !maySignInAt(site, account)) return { errorCode: refusal.otherInstitute };
     const session = signIn(account.phone, byCode);
-    return byCode ? { errorCode: refusal.signInAnew } : { key: open(session, account) };
+    return byCode ? { errorCode: refusal.signInAnew } : { key: openPortal(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {
-    const account = accountBy(user);
+    const account = accountOfUser(user);
     if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooMany;
@@ -75,27 +73,29 @@ servePublic(portalSignIn, {
 
   async sendPassword({ asker }, { contact, name }) {
     const { way, accounts } = accountsNamed(name, contact);
-    // Nobody learns who is known here.
+    // The same answer as for people who are known: nobody can find out who is.
     if (!accounts[0] || !canSend(way.channel)) return {};
     const number = accounts[0].phone;
     const users = accounts
       .filter(({ phone }) => phone === number)
-      .map(({ member, branchName, role }) => `${member} (${branchName}, ${role === 'S' ? 'student' : 'staff'})`);
+      .map(
+        ({ member, branchName, role }) => `${member} (${branchName}, ${role === roles.student ? 'student' : 'staff'})`,
+      );
     const { outcome } = await sendOtpBy(way, number, asker, ` Your user id: ${users.join(', ')}.`);
     return outcome === 'sent' ? {} : codeNotSent;
   },
 
   lock({ session }) {
-    const account = session && lock(session);
+    const account = session && lockPortal(session);
     return account ? wholeName(account.firstName, account.lastName) : null;
   },
   async unlock({ session, asker }, { password }) {
-    const account = session && lockedIn(session);
+    const account = session && lockedAccount(session);
     if (!account) return { errorCode: refusal.signInAnew };
-    const outcome = await enter(account, password, asker);
+    const outcome = await tryPassword(account, password, asker);
     if (outcome === 'blocked') return tooMany;
     if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone, asker) };
-    return { key: open(session, account) };
+    return { key: openPortal(session, account) };
   },
   signOut({ session }) {
     if (session) endSession(session);
@@ -114,7 +114,7 @@ serve(portalService, {
     const own = ownAccounts(caller);
     const isOpen = ({ id }: Account) => id === String(caller.account);
     return {
-      // Its keys open it in the app too, where no password is asked for.
+      // With its login key the account could be opened in the app too, which asks for no password.
       account: { ...own.find(isOpen)!, loginKey: '' },
       others: own
         .filter(({ branch }) => branch !== String(caller.branch))
@@ -123,42 +123,42 @@ serve(portalService, {
   },
   openAccount(caller, { account }) {
     const other = ownAccounts(caller).find(({ member }) => member === account);
-    return other ? { key: open({ phone: caller.phone, hash: caller.device, proved: null }, other) } : notAllowed;
+    return other ? { key: openPortal({ phone: caller.phone, hash: caller.device, proved: null }, other) } : notAllowed;
   },
 });
 
-const listed = (fellows: readonly Fellow[], subjects = new Map<number, string>()) => ({
+const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, string>()) => ({
   people: fellows.map(({ id, name, photo, group }) => ({
     name,
     photo,
-    id: String(id),
+    id,
     key: opaque('member', id),
-    group: String(group),
+    group,
     teaches: subjects.get(id) ?? null,
   })),
 });
 const nowhere = { city: '', state: '', country: '' };
 const townOf = async ({ postcode }: { postcode: string | null }) =>
   (postcode && (await placeOfPostcode(postcode))) || nowhere;
-const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === 'S';
+const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === roles.student;
 
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(caller.phone)) return tooMany;
     const asker = { device: '', address: `portal ${caller.device}` };
-    const outcome = await enter(accountBy(String(caller.account))!, old, asker);
+    const outcome = await tryPassword(accountOfUser(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
     await setPassword(caller.account, caller.phone, password, caller.device);
     return {};
   },
-  staff: caller => listed(fellowsOf(caller, 'B')),
+  staff: caller => fellowRows(fellowsOf(caller, 'B')),
   teachers: caller =>
-    listed(
+    fellowRows(
       fellowsOf(caller, 'S').filter(one => !isPupil(one)),
       subjectsTaught(caller),
     ),
-  classmates: caller => listed(fellowsOf(caller, 'S').filter(isPupil)),
+  classmates: caller => fellowRows(fellowsOf(caller, 'S').filter(isPupil)),
   documents: ({ account }) => ({
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),

@@ -11,7 +11,7 @@ const words: Record<string, string> = {
   instr: 'strpos',
   json_each: 'json_array_elements_text',
   json_group_array: 'json_agg',
-  // SQLite joins in the order as it is written.
+  // In SQLite "cross" keeps the tables in the order as written; here it would forbid the condition.
   'cross join': 'join',
 };
 const token = new RegExp(
@@ -31,7 +31,7 @@ export function toPostgres(sql: string) {
   const places: string[] = [];
   const text = sql.replace(token, (found, ...rest) => {
     const { place, word, name } = rest.at(-1) as Record<'place' | 'word' | 'name', string | undefined>;
-    // Names with capitals are kept only in quotes.
+    // Without quotes PostgreSQL would make small letters of the capitals in a name.
     if (name) return `"${name}"`;
     if (word) return words[word]!;
     if (!place) return found;

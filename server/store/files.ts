@@ -1,10 +1,11 @@
 /** What the file server knows about each file, and which record uses it; the bytes lie in the data folder. */
 
-/** What a table's rows use: a text that names files, where `new` is the row. */
+/** A table whose rows name files. In both texts `new` is the row. */
 interface Holder {
   table: string;
+  /** SQL for the text that names the files. */
   text?: string;
-  /** Tells its rows apart. */
+  /** SQL for what tells the rows apart. */
   key?: string;
 }
 
@@ -13,7 +14,7 @@ interface Holder {
  * comes, changes or goes.
  */
 export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: Holder) => {
-  const before = (part: string) => part.replaceAll('new.', 'old.');
+  const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
   const record = `'${table} ' || ${key}`;
   // Texts are lists, also within a record of texts.
   const added = `
@@ -24,11 +25,11 @@ insert into file_use(file, record) select file, record from (
     select record, substr(rest, 1, instr(rest, ',') - 1), substr(rest, instr(rest, ',') + 1) from entry where rest <> '')
   select f.id file, e.record from entry e join file f on f.id = substr(e.item, 1, instr(e.item || '@', '@') - 1)
 ) found where true on conflict do nothing;`;
-  const forget = `delete from file_use where record = ${before(record)};`;
+  const forget = `delete from file_use where record = ${ofOldRow(record)};`;
   const changes = text.startsWith('(select')
     ? ''
     : `
-create trigger ${table}_files_changed after update on ${table} for each row when (${text} <> ${before(text)}) begin
+create trigger ${table}_files_changed after update on ${table} for each row when (${text} <> ${ofOldRow(text)}) begin
 ${forget}${added}
 end;`;
   return `create trigger ${table}_files_added after insert on ${table} for each row begin${added}

@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 
-/** Held as long as it is open. */
+/** The folder is locked as long as this database is open. */
 let lock: Sqlite.Database | undefined;
 
 /** Answers whether the folder was free; it is taken from now on. */

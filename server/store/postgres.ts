@@ -36,7 +36,7 @@ interface Connection {
 interface Statement {
   name: string;
   places: string[];
-  /** The types of its values. */
+  /** The types of the statement's values. */
   valueTypes: number[];
   columns: { name: string; read: (text: string) => unknown }[];
 }
@@ -45,10 +45,13 @@ interface Statement {
 const bigint = 20;
 const numbers = [bigint, 21, 23, 700, 701, 1700];
 const boolean = 16;
-const readerOf = (type: number) =>
-  numbers.includes(type) ? Number : type === boolean ? (text: string) => Number(text === 't') : String;
+/** Makes a value of the text that the library gives for a column of this type. */
+function readerOf(type: number) {
+  if (numbers.includes(type)) return Number;
+  return type === boolean ? (text: string) => Number(text === 't') : String;
+}
 
-/** A transaction met another one, or what that has just saved or deleted: the next try finds it. */
+/** Errors by which a transaction has met another one, or what that has just saved or deleted: the next try finds it. */
 const conflicts = ['40001', '40P01', '23505', '23503'];
 const mostTries = 20;
 /** How libpq says that a transaction has failed, and that the connection is lost. */
@@ -64,7 +67,9 @@ export class PostgresDatabase implements Database {
   #connection!: Connection;
   #prepared = new Map<string, Statement>();
   #inTransaction = false;
+  /** The day that the connection was told, for `today()` in statements. */
   #day = '';
+  /** The connection that hears the news of other servers. */
   #ear: Connection | undefined;
   #listener = (_: string) => {};
   #missed = () => {};
@@ -85,10 +90,10 @@ export class PostgresDatabase implements Database {
     this.#command('set client_min_messages = warning; set plan_cache_mode = force_generic_plan; set jit = off');
     if (this.#isTemporary) this.#command('set search_path = pg_temp');
   }
-  /** Before a statement or transaction begins. */
+  /** To be called before a statement or transaction begins. */
   #makeReady() {
     if (this.#inTransaction) return;
-    // A server that has ended the connection meanwhile left its reason there, and then nothing more can be read.
+    // When the server has ended the connection meanwhile, the first reading finds its reason, and only the second one fails.
     const stands = this.#connection.consumeInput() && this.#connection.consumeInput();
     if (!stands && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
@@ -171,10 +176,12 @@ export class PostgresDatabase implements Database {
   transaction(work: () => void, turn?: number) {
     if (this.#inTransaction) return work();
     const hasTurn = turn !== undefined && !this.#isTemporary;
-    // Taken before the transaction, which sees what was there when it began; on the same way to the server.
+    // The turn is taken before the transaction, which sees only what was saved when it began. One command does both: a second
+    // way to the server would take as long again.
     const take = hasTurn ? `begin; select pg_advisory_lock(${turn}); commit; ` : '';
     const release = hasTurn ? `; select pg_advisory_unlock(${turn})` : '';
-    // Who saves in the turn of an institute meets nobody else there. What institutes share is held by who changes it.
+    // In the turn of an institute nobody else changes its records, so less has to be checked. What institutes share is held by
+    // whoever changes it.
     const level = hasTurn && turn > 0 ? 'repeatable read' : 'serializable';
     for (let tries = 1; ; tries++) {
       this.#makeReady();
@@ -210,7 +217,7 @@ export class PostgresDatabase implements Database {
     this.#missed = missed;
     if (!this.#isTemporary && !this.#ear) this.#listen();
   }
-  /** A connection of its own, which is made anew until it stands. */
+  /** Hears news by a connection of its own. When that is lost, or can't be made, it is tried again and again. */
   #listen() {
     const ear = newConnection();
     this.#ear = ear;
@@ -239,7 +246,7 @@ export class PostgresDatabase implements Database {
   }
 }
 
-/** Only a deployment with such a database needs the library. */
+/** The library is loaded here, because only a deployment with PostgreSQL has it. */
 function newConnection() {
   const Connection = createRequire(import.meta.url)('libpq') as new () => Connection;
   return new Connection();
@@ -247,11 +254,11 @@ function newConnection() {
 
 function end(connection: Connection) {
   connection.finish();
-  // Its socket is closed a little later: until then the object has to live.
+  // The library closes the socket a little later, and must not lose the connection before that.
   setTimeout(() => connection, 1000).unref();
 }
 
-/** Where a number belongs, a text that is none equals nothing. */
+/** A value as the library takes it. Where the statement wants a number, a text that is none is null, and so equals nothing. */
 function toText(value: Value, type: number) {
   if (value === null || value === undefined) return null;
   const text = String(value);

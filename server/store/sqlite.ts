@@ -17,14 +17,14 @@ export class SqliteDatabase implements Database {
       this.#open(path);
     } catch (error) {
       if (!isDiskFull(error)) throw error;
-      // Alone with its database the server needs no index beside it: people can read although the disk is full.
+      // Without sharing, SQLite needs no index file beside the database: people can read although the disk is full.
       this.#file.close();
       this.#open(path, 'exclusive');
     }
   }
   #open(path: string, locking = 'normal') {
     this.#file = new Sqlite(path);
-    // The files beside it take their rights from it.
+    // SQLite gives the files that it makes beside the database the same rights.
     if (path !== ':memory:') chmodSync(path, 0o600);
     this.#file.pragma(`locking_mode = ${locking}`);
     this.#file.pragma('journal_mode = wal');
@@ -33,7 +33,7 @@ export class SqliteDatabase implements Database {
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
   }
-  /** Prepared once and kept. */
+  /** Each statement is prepared once. */
   #statement(sql: string) {
     let found = this.#prepared.get(sql);
     if (!found) {
@@ -59,7 +59,7 @@ export class SqliteDatabase implements Database {
   }
   transaction(work: () => void, turn?: number) {
     const run = this.#file.transaction(work);
-    // Who saves something takes its turn at the start, so that two servers can start on one folder.
+    // With a turn the file is locked from the start: two servers that start on one folder wait for each other.
     if (turn === undefined) run();
     else run.immediate();
   }
