@@ -40,7 +40,7 @@ export const assignmentService = service('dwrElearningService', {
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
-  /** Those that run, or those of a month that are over. */
+  /** All that run, or what is over of a month. */
   assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {
     assignments: `schRes: ${assignments}`,
   }),

@@ -182,7 +182,7 @@ export const videoModule = 'W';
 const everybody = ['staff', 'student'] as const;
 
 export const courseService = service('dwrElearningService', {
-  /** Those that the caller writes; whoever manages the courses gets all of the branch. */
+  /** What the caller writes. Whoever manages the courses gets all subjects of the branch. */
   subjects: reads('getSub', 'staff', '$oid $otype $eovid $bid $hbid $role', {
     subjects: as<WrittenSubject[]>('subList', writtenSubjectFields),
     /** The classes that can narrow the list. */

@@ -57,7 +57,7 @@ export function readAccepted(joined: string | null): Accepted | undefined {
 const made = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
-  /** Those that wait for the caller. `manages`: the caller manages the questions of the whole branch. */
+  /** What waits for an answer of the caller. `manages`: the caller manages the questions of the whole branch. */
   openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
     questions: `quesList: ${questionRows}`,
     manages: valued('1/0', 'access'),
@@ -76,7 +76,7 @@ export const questionService = service('dwrElearningService', {
     answers: `ans: ${answers}`,
     comments: `cmntList: ${comments}`,
   }),
-  /** Those after the `last` one on view. */
+  /** The comments after the `last` one on view. */
   moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', { comments: `cmntList: ${comments}` }),
   comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
   /** For who has written it. */

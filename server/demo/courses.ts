@@ -108,39 +108,57 @@ const science11 = `
 interface Place {
   branch: number;
   author: number;
-  /** The class that studies them, and the batches that take every chapter. */
-  studied: number;
+  /** The class that studies the subjects. */
+  classId: number;
+  /** The batches that take every chapter. */
   batches?: number[];
 }
-function fill(text: string, { branch, author, studied, batches = [] }: Place) {
-  const at = { subject: 0, chapter: 0, topics: [] as { id: number }[] };
+function fill(text: string, { branch, author, classId, batches = [] }: Place) {
   const owner = { account: author };
-  for (const [index, line] of text.trim().split('\n').filter(Boolean).entries()) {
-    const [sign = '', ...words] = line.split(' ');
-    const [title = '', ...rest] = words.join(' ').split(': ');
-    const body = rest.join(': ');
-    if (sign === '#') {
+  let subject = 0;
+  let chapter = 0;
+  let topics: { id: number }[] = [];
+
+  /** What a line adds, by the sign at its beginning. */
+  const adding: Record<string, (title: string, rest: string) => void> = {
+    '#'(name) {
       const { count } = store.one<{ count: number }>(
         'select count(*) count from learning_subject where branch = ?',
         branch,
       )!;
-      at.subject = store.add('learning_subject', { branch, name: title, colour: colours[count % colours.length] });
-      store.addWithoutId('subject_class', { learning_subject: at.subject, class: studied });
-      store.addWithoutId('subject_author', { learning_subject: at.subject, account: author });
-    } else if (sign === '##') {
-      const name = title.replace(/^! /, '');
-      at.chapter = store.add('chapter', { learning_subject: at.subject, name, published: Number(name === title) });
-      at.topics = [];
-      for (const batch of batches) store.addWithoutId('batch_chapter', { section: batch, chapter: at.chapter });
-    } else if (sign === '-') at.topics = [{ id: store.add('topic', { chapter: at.chapter, name: title }) }];
-    else if (sign === '>') addMaterial(owner, 'summary', at.chapter, { title, text: body }, at.topics);
-    else if (sign === '=') addMaterial(owner, 'video', at.chapter, { title: body, link: title }, at.topics);
-    else if (sign === '+') {
-      const [name = '', ...text] = body.split(': ');
-      const file = addDocument(author, 'LMSNTS', name, [name.replace('.pdf', ''), ...text.join(': ').split(' | ')]);
-      const fields = { title: name, link: file.id, size: file.size, tag: title };
-      addMaterial(owner, 'file', at.chapter, fields, at.topics);
-    } else throw new Error(`Line ${index} of the demo's courses: ${line}`);
+      subject = store.add('learning_subject', { branch, name, colour: colours[count % colours.length] });
+      store.addWithoutId('subject_class', { learning_subject: subject, class: classId });
+      store.addWithoutId('subject_author', { learning_subject: subject, account: author });
+    },
+    '##'(title) {
+      const isDraft = title.startsWith('! ');
+      const name = isDraft ? title.slice(2) : title;
+      chapter = store.add('chapter', { learning_subject: subject, name, published: Number(!isDraft) });
+      topics = [];
+      for (const batch of batches) store.addWithoutId('batch_chapter', { section: batch, chapter });
+    },
+    '-'(name) {
+      topics = [{ id: store.add('topic', { chapter, name }) }];
+    },
+    '>'(title, text) {
+      addMaterial(owner, 'summary', chapter, { title, text }, topics);
+    },
+    '='(video, title) {
+      addMaterial(owner, 'video', chapter, { title, link: video }, topics);
+    },
+    '+'(tag, rest) {
+      const [title = '', ...texts] = rest.split(': ');
+      const lines = texts.join(': ').split(' | ');
+      const file = addDocument(author, 'LMSNTS', title, [title.replace('.pdf', ''), ...lines]);
+      addMaterial(owner, 'file', chapter, { title, link: file.id, size: file.size, tag }, topics);
+    },
+  };
+  for (const line of text.trim().split('\n').filter(Boolean)) {
+    const [sign = '', ...words] = line.split(' ');
+    const [title = '', ...rest] = words.join(' ').split(': ');
+    const add = adding[sign];
+    if (!add) throw new Error(`This line of the demo's courses begins with no known sign: ${line}`);
+    add(title, rest.join(': '));
   }
 }
 
@@ -149,7 +167,7 @@ export function fillCourses({ main, summit }: { main: number; summit: number }) 
     `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
     main,
   )!.id;
-  fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, 'E'), studied: seven });
+  fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, 'E'), classId: seven });
   // The next year has begun as a copy of this one.
   store.run(
     `insert into subject_class(learning_subject, class) select l.learning_subject, k.id from subject_class l
@@ -165,5 +183,5 @@ export function fillCourses({ main, summit }: { main: number; summit: number }) 
   const course = store.one<{ id: number }>("select id from class where branch = ? and name = 'Science 11'", summit)!.id;
   const [morning] = store.all<{ id: number }>('select id from section where class = ? order by id', course);
   const ravi = accountOf('9000000002', 'Ravi', summit, 'E');
-  fill(science11, { branch: summit, author: ravi, studied: course, batches: [morning!.id] });
+  fill(science11, { branch: summit, author: ravi, classId: course, batches: [morning!.id] });
 }

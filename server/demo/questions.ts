@@ -9,25 +9,26 @@ import { addPicture } from './files.ts';
 
 interface DemoQuestion {
   /** The name of a chapter or of a topic. */
-  on: string;
-  by: string;
-  hours: number;
+  about: string;
+  askedBy: string;
+  hoursAgo: number;
   text: string;
   picture?: string;
-  answers?: readonly (readonly [string, string])[];
-  comments?: readonly (readonly [string, string])[];
+  answers?: readonly (readonly [name: string, text: string])[];
+  comments?: readonly (readonly [name: string, text: string])[];
+  /** Names, joined by ",". */
   likes?: string;
   views: number;
   closedBy?: string;
-  /** How the question begins that this one repeats. */
-  repeats?: string;
+  /** How the first question begins. */
+  duplicateOf?: string;
 }
 
 const class7: readonly DemoQuestion[] = [
   {
-    on: 'Multiplying and dividing',
-    by: 'Meera Das',
-    hours: 76,
+    about: 'Multiplying and dividing',
+    askedBy: 'Meera Das',
+    hoursAgo: 76,
     text: 'Why is a negative number times a negative number positive? I know the rule, but I want to understand it.',
     answers: [
       ['Nina Paul', 'I think of a film: walking backwards, played backwards, looks like walking forwards.'],
@@ -49,26 +50,26 @@ const class7: readonly DemoQuestion[] = [
     views: 48,
   },
   {
-    on: 'Pairs of angles',
-    by: 'Nina Paul',
-    hours: 52,
+    about: 'Pairs of angles',
+    askedBy: 'Nina Paul',
+    hoursAgo: 52,
     text: 'Do two angles that make 90 degrees together have to lie next to each other?',
     answers: [['Ravi Sen', 'No. Complementary angles only have to add up to 90 degrees, wherever they are.']],
     views: 21,
     closedBy: 'Ravi Sen',
   },
   {
-    on: 'Multiplying and dividing',
-    by: 'Nina Paul',
-    hours: 30,
+    about: 'Multiplying and dividing',
+    askedBy: 'Nina Paul',
+    hoursAgo: 30,
     text: 'Minus times minus is plus. Who decided that?',
-    repeats: 'Why is a negative',
+    duplicateOf: 'Why is a negative',
     views: 9,
   },
   {
-    on: 'Photosynthesis',
-    by: 'Nina Paul',
-    hours: 26,
+    about: 'Photosynthesis',
+    askedBy: 'Nina Paul',
+    hoursAgo: 26,
     text: 'These plants in our school garden have red leaves. Can a leaf that is not green make food?',
     picture: 'garden.jpg',
     answers: [['Meera Das', 'My grandfather says the green is still in there, the red only covers it.']],
@@ -76,25 +77,25 @@ const class7: readonly DemoQuestion[] = [
     views: 17,
   },
   {
-    on: 'Simile and metaphor',
-    by: 'Meera Das',
-    hours: 5,
+    about: 'Simile and metaphor',
+    askedBy: 'Meera Das',
+    hoursAgo: 5,
     text: 'Is "time flies" a metaphor, or is it just something that people say?',
     views: 6,
   },
   {
-    on: 'Temperature',
-    by: 'Nina Paul',
-    hours: 2,
+    about: 'Temperature',
+    askedBy: 'Nina Paul',
+    hoursAgo: 2,
     text: 'Why do we have to shake a clinical thermometer before we use it again?',
     views: 3,
   },
 ];
 const science11: readonly DemoQuestion[] = [
   {
-    on: 'Free fall',
-    by: 'Lena Voss',
-    hours: 20,
+    about: 'Free fall',
+    askedBy: 'Lena Voss',
+    hoursAgo: 20,
     text: 'If I throw a ball straight up, is its acceleration zero at the highest point?',
     answers: [
       [
@@ -106,9 +107,9 @@ const science11: readonly DemoQuestion[] = [
     views: 12,
   },
   {
-    on: 'Laws of Motion',
-    by: 'Lena Voss',
-    hours: 3,
+    about: 'Laws of Motion',
+    askedBy: 'Lena Voss',
+    hoursAgo: 3,
     text: 'A horse pulls a cart and the cart pulls the horse just as hard. Why do they move at all?',
     views: 2,
   },
@@ -124,55 +125,45 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       branch,
       name,
     )!;
-  for (const { on, by, hours, text, picture, views, closedBy, repeats, ...said } of questions) {
-    const { chapter, topic } = store.one<{ chapter: number; topic: number | null }>(
+  const lessonOf = (name: string) =>
+    store.one<{ chapter: number; topic: number | null }>(
       `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
          left join topic t on t.chapter = c.id and t.name = ?
        where s.branch = ? and ? in (c.name, t.name)`,
-      on,
+      name,
       branch,
-      on,
+      name,
     )!;
-    const { id: author, place } = personOf(by);
-    const files: Attachment[] = picture ? [addPicture(author, 'LMSQA', picture)] : [];
-    const created = now() - hours * hour;
-    const question = store.insert(
-      `insert into question(chapter, topic, author, place, text, files, created, views, closed, closed_by, duplicate_of)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, (select id from question where text like ? || '%'))`,
-      chapter,
-      topic,
+  const questionThatBegins = (text: string) =>
+    store.one<{ id: number }>("select id from question where text like ? || '%'", text)!.id;
+
+  for (const question of questions) {
+    const { id: author, place } = personOf(question.askedBy);
+    const files: Attachment[] = question.picture ? [addPicture(author, 'LMSQA', question.picture)] : [];
+    const created = now() - question.hoursAgo * hour;
+    const id = store.add('question', {
+      ...lessonOf(question.about),
       author,
       place,
-      text,
-      toStoredList(files),
+      text: question.text,
+      files: toStoredList(files),
       created,
-      views,
-      closedBy ? created + 9 * hour : null,
-      closedBy,
-      repeats,
-    );
-    for (const [index, [name, answer]] of (said.answers ?? []).entries()) {
-      const { id, staff } = personOf(name);
-      store.addWithoutId('answer', {
-        question,
-        author: id,
-        staff,
-        text: answer,
-        created: created + (index + 1) * hour,
-      });
+      views: question.views,
+      closed: question.closedBy ? created + 9 * hour : null,
+      closed_by: question.closedBy,
+      duplicate_of: question.duplicateOf ? questionThatBegins(question.duplicateOf) : null,
+    });
+    for (const [index, [name, text]] of (question.answers ?? []).entries()) {
+      const { id: author, staff } = personOf(name);
+      store.addWithoutId('answer', { question: id, author, staff, text, created: created + (index + 1) * hour });
     }
-    for (const [index, [name, comment]] of (said.comments ?? []).entries()) {
-      const { id, place } = personOf(name);
-      store.addWithoutId('question_comment', {
-        question,
-        author: id,
-        place,
-        text: comment,
-        created: created + (index + 3) * hour,
-      });
+    for (const [index, [name, text]] of (question.comments ?? []).entries()) {
+      const { id: author, place } = personOf(name);
+      const time = created + (index + 3) * hour;
+      store.addWithoutId('question_comment', { question: id, author, place, text, created: time });
     }
-    for (const name of said.likes?.split(',') ?? [])
-      store.addWithoutId('question_like', { question, account: personOf(name).id });
+    for (const name of question.likes?.split(',') ?? [])
+      store.addWithoutId('question_like', { question: id, account: personOf(name).id });
   }
 }
 

@@ -4,6 +4,7 @@
  * those that their batch takes.
  */
 import { escapeName } from '../../contract/attachments.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { holds } from '../../contract/rights.ts';
 import {
   type Batch,
@@ -40,7 +41,7 @@ const batchTakesChapterSql = `exists (
   select 1 from batch_chapter b join ${attendedSql} e on e.section = b.section where b.chapter = c.id)`;
 /** Whether students read the "chapter c" of a subject that they study. */
 const isForStudentsSql = ({ type }: Caller) =>
-  type === 'C' ? `c.published = 1 and ${batchTakesChapterSql}` : 'c.published = 1';
+  type === orgTypes.coaching ? `c.published = 1 and ${batchTakesChapterSql}` : 'c.published = 1';
 /** Whether the caller may open the "chapter c" of the "learning_subject s". */
 export function maySeeChapterSql(caller: Caller) {
   const isThereSql = `c.removed = 0 and ${maySeeSubjectSql(caller)}`;
@@ -52,6 +53,7 @@ export const sqlValues = (caller: Caller) => ({
   branch: caller.branch,
   head: caller.head,
   session: caller.academicSession,
+  /** Who manages the courses works on all subjects. */
   all: Number(managesCourses(caller)),
 });
 const findAll = <Row>(caller: Caller, sql: string, more = {}) => store.all<Row>(sql, { ...sqlValues(caller), ...more });
@@ -64,6 +66,7 @@ const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${l
 /** The name of a "class k", with its year when that is over. */
 const classNameSql = `k.name || coalesce((
   select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
+/** Chapters "c", each with its subject "s". */
 const chaptersSql = 'chapter c join learning_subject s on s.id = c.learning_subject';
 
 /* The records that ids stand for. */
@@ -82,7 +85,7 @@ export const learningSubjectOf = (caller: Caller, id: string) =>
 export interface ChapterRecord {
   id: number;
   name: string;
-  /** Its learning subject. */
+  /** The id of the learning subject that has it. */
   subject: number;
 }
 export const chapterOf = (caller: Caller, id: string) =>

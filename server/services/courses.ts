@@ -1,5 +1,6 @@
 /** The service of the courses: names, texts and links are checked here. */
 import { joinName, nameParts } from '../../contract/files.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { colours, courseService, offeredTags, toSessionDays } from '../../contract/services/courses.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import { isVideo } from '../../contract/video-links.ts';
@@ -97,7 +98,7 @@ serve(courseService, {
 
   studiedSubjects(caller) {
     // A batch begins and ends whenever it likes, whatever sessions a coaching institute has.
-    const session = caller.type === 'C' ? undefined : sessionOf(caller, caller.academicSession);
+    const session = caller.type === orgTypes.coaching ? undefined : sessionOf(caller, caller.academicSession);
     return {
       subjects: studiedSubjects(caller),
       session: session ? toSessionDays(session) : null,
@@ -114,7 +115,7 @@ serve(courseService, {
     topics: topicsOf(lesson.chapter),
     ...materialIn(lesson),
     questions: questionsIn(caller, lesson),
-    tests: caller.type === 'C' ? testsOfChapter(caller, lesson.chapter) : [],
+    tests: caller.type === orgTypes.coaching ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
     if (!belongTo(chapter.id, topics)) return invalid;

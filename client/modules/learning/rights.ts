@@ -20,6 +20,6 @@ export const isOffered = ({ right, only = account.type }: Entry) => only === acc
 const state = store({ manages: may('learn') });
 export const managesCourses = () => state.manages;
 /** The server's word: the right can be given and taken while the account is open. */
-export const learnRight = (manages: boolean) => {
+export const setManagesCourses = (manages: boolean) => {
   state.manages = manages;
 };

@@ -5,7 +5,7 @@ import { store } from '../../../kit/draw.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
-import { learnRight } from '../rights.ts';
+import { setManagesCourses } from '../rights.ts';
 import { courses } from './server.ts';
 
 export interface Subject {
@@ -54,7 +54,7 @@ let classesInOrder: readonly string[] = [];
 export const classOrder = () => classesInOrder;
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
   const { subjects, classes, manages } = await courses.subjects({}, options);
-  learnRight(manages);
+  setManagesCourses(manages);
   classesInOrder = classes.map(({ name }) => name);
   return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
     id: String(id),

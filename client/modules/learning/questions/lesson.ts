@@ -1,5 +1,6 @@
 /** The questions on a lesson. */
 import { html } from 'lit-html';
+import { roles } from '../../../../contract/records.ts';
 import { text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/questions.ts';
 import { account, isStudent } from '../../../frame/session.ts';
@@ -47,5 +48,5 @@ export const questionsView = (lesson: OpenLesson) =>
           },
         },
       )}
-      ${isStudent || account.role === 'A' ? '' : quickLine(lesson)}`;
+      ${isStudent || account.role === roles.administrator ? '' : quickLine(lesson)}`;
   });

@@ -8,7 +8,7 @@ import { figure, oneLine } from '../../../kit/record-table.ts';
 import { go, optionsButton, type Screen, screenAside } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
-import { learnRight, managesCourses } from '../rights.ts';
+import { managesCourses, setManagesCourses } from '../rights.ts';
 import { showOptions } from './manage.ts';
 import { questionList, service, statesOf } from './rows.ts';
 import { openQuestion } from './thread.ts';
@@ -18,7 +18,7 @@ const waiting = createReading<readonly QuestionRow[]>();
 const loadWaiting = () =>
   waiting.open(async () => {
     const reply = await ask(service.openQuestions());
-    if (reply) learnRight(reply.manages);
+    if (reply) setManagesCourses(reply.manages);
     return reply?.questions;
   });
 function afterRemoval(question: QuestionRow) {
