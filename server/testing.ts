@@ -5,6 +5,7 @@
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
+import { payMode } from '../contract/payment-modes.ts';
 import { type Account, contextOf } from '../contract/records.ts';
 import type { Service } from '../contract/service.ts';
 import { batchService } from '../contract/services/batches.ts';
@@ -75,7 +76,7 @@ export async function joinSecondBatch() {
     all => all.find(({ name }) => ['Ravi Sen', 'Physics'].includes(name))!.id,
   );
   await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
-  const paid = { registration: 0, fee: 0, paid: 0, mode: 'B', note: '', first: '', phone: '' };
+  const paid = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '', first: '', phone: '' };
   await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
   const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
   return { student, course: course!, morning: morning!, late, enrolments };

@@ -2,11 +2,11 @@
 import type { Role } from '../records.ts';
 import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
-/** In the place of the chosen academic session: the one that runs. */
-const runningSession = 'null';
+/** Where no academic session was chosen, the one that runs is meant. A coaching institute has none. */
+export const noneChosen = 'null';
 /** The chosen session and the own section travel as one text. */
 export const toSessionText = (session: string | undefined, section: string | null) =>
-  `${session ?? runningSession}@@${section ?? ''}`;
+  `${session ?? noneChosen}@@${section ?? ''}`;
 export const sessionIn = (text: string) => text.split('@@')[0];
 
 /** `session` is written by `toSessionText`. */

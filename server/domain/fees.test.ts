@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { payMode } from '../../contract/payment-modes.ts';
 import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -48,9 +49,9 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
   const trip = offer(1, { name: 'Trip', amount: 45_000 });
-  receiveMoney(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
+  receiveMoney(1, { mode: payMode.cash, amount: 50_000, day, charges: openCharges(1) });
   // The other student paid ahead, which lowers nobody else's dues.
-  receiveMoney(2, { mode: 'B', amount: 20_000, day });
+  receiveMoney(2, { mode: payMode.cash, amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
   assert.equal(figures().dues, '500.50');
   assert.equal(isHeld(1), true);
@@ -62,7 +63,7 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
-  const last = receiveMoney(1, { mode: 'B', amount: 50_050, day });
+  const last = receiveMoney(1, { mode: payMode.cash, amount: 50_050, day });
   assert.equal(isHeld(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
   takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
@@ -129,9 +130,9 @@ test('after an online payment the last receipt of the counter can be cancelled, 
     [2, 5000, false],
   ] as const) {
     charge(student, { name: 'Fee', amount: 3000 });
-    const earlier = receiveMoney(student, { mode: 'B', amount: 3000, day, charges: openCharges(student) });
+    const earlier = receiveMoney(student, { mode: payMode.cash, amount: 3000, day, charges: openCharges(student) });
     charge(student, { name: 'Books', amount: 3000 });
-    const last = receiveMoney(student, { mode: 'B', amount: paid, day, charges: openCharges(student) });
+    const last = receiveMoney(student, { mode: payMode.cash, amount: paid, day, charges: openCharges(student) });
     charge(student, { name: 'Bus', amount: 9000 });
     takePayment(openPayment(student, null)!);
     assert.match(cancelReceipt({ id: earlier })!, /Only the last/);
@@ -186,7 +187,7 @@ for (const seed of [1, 20, 300, 4000]) {
         if (line && removeCharge(line)) change(student, -line.amount);
       },
       (student, amount) => {
-        receiveMoney(student, { mode: 'B', amount, day, charges: openCharges(student).filter(() => roll(3)) });
+        receiveMoney(student, { mode: payMode.cash, amount, day, charges: openCharges(student).filter(() => roll(3)) });
         change(student, -amount);
         earned += amount;
       },
@@ -214,7 +215,10 @@ for (const seed of [1, 20, 300, 4000]) {
         earned += payment.amount;
       },
       (_, amount) => {
-        entries.push({ id: book(branch, { type: 'earning', day, mode: 'C', amount, note: 'Books' }), amount });
+        entries.push({
+          id: book(branch, { type: 'earning', day, mode: payMode.cheque, amount, note: 'Books' }),
+          amount,
+        });
         earned += amount;
       },
       () => {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { signedPaise } from '../../contract/money.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
@@ -91,7 +92,7 @@ test('what a colleague took back since its reply was lost is added anew, and not
   const receipt = {
     ...{ names: [], days: [], amounts: [], types: [], waived: [], details: [] },
     ...{ total: '', name: '', sameName: '', classId: '', previous: '', payable, paid: String(payable) },
-    ...{ student, lines: [...lines.map(({ key }) => key), key], mode: 'B', day: today() },
+    ...{ student, lines: [...lines.map(({ key }) => key), key], mode: payMode.cash, day: today() },
   };
   const fair = { name: 'Fair', type: 'event', starts: today(), ends: today(), reach: 'branch', audience: 'everybody' };
   const { groups } = await asha.service(chatService).groups();

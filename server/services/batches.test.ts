@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { Refused } from '../../client/remote/client.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { allClasses } from '../../contract/services/classes.ts';
@@ -30,7 +31,7 @@ const dayFrom = (days: number) => plusDays(today(), days);
 
 const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };
-const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: 'B', note: 'First half' };
+const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
 
 const courses = async () => (await omar().service(courseService).courses({ list: 'withBatches' })).classes;
 const batches = async (list: 'used' | 'all' = 'used') =>
@@ -213,7 +214,16 @@ test('payments, charges and discounts change the balance, and a batch knows what
   const { student } = await balance();
   const collected = () => service.collected({ batch: morning.id, from: today(), to: today() });
   const before = await collected();
-  const booking = { mode: 'B', day: today(), note: '', student, batch: morning.id, classId: '', phone: '', first: '' };
+  const booking = {
+    mode: payMode.cash,
+    day: today(),
+    note: '',
+    student,
+    batch: morning.id,
+    classId: '',
+    phone: '',
+    first: '',
+  };
   for (const [type, amount, left] of [
     ['payment', 500, '1300'],
     ['charge', 300, '1600'],
@@ -239,7 +249,7 @@ test('two counters take a debt once, and a second try with another remark books 
   const counters = [omar(), omar()].map(one => one.service(accountService));
   const paying = {
     type: 'payment',
-    mode: 'B',
+    mode: payMode.cash,
     day: today(),
     amount: 1000,
     student,
@@ -272,7 +282,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
   // At one list the whole balance is taken: 1800 of it is owed for the other batch.
-  const booking = { mode: 'B', day: today(), note: '', student, classId: '', phone: '', first: '' };
+  const booking = { mode: payMode.cash, day: today(), note: '', student, classId: '', phone: '', first: '' };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
   assert.deepEqual(await came(), [299.5, 1700.5]);
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
@@ -285,7 +295,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   store.run('delete from ledger');
   const payments = (await account.bookings({ student })).bookings.filter(({ mode }) => mode);
   const { receipt } = payments.find(({ amount }) => amount === '70')!;
-  assert.equal(payments.find(({ mode }) => mode === 'O')!.receipt, null);
+  assert.equal(payments.find(({ mode }) => mode === payMode.online)!.receipt, null);
   const cancelling = { student, classId: '', receipt, paid: '', name: '' };
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await came(), [1800, 1800.5]);
@@ -318,7 +328,15 @@ test('who has left every batch is no student any more, but stays to be found unt
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
 
-  const paying = { type: 'payment', mode: 'B', day: today(), amount: 1800, note: '', student, batch: morning.id };
+  const paying = {
+    type: 'payment',
+    mode: payMode.cash,
+    day: today(),
+    amount: 1800,
+    note: '',
+    student,
+    batch: morning.id,
+  };
   await office.service(accountService).book({ ...paying, classId: '', phone: '', first: '' });
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
@@ -356,7 +374,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const before = balance();
   const paying = {
     type: 'payment',
-    mode: 'B',
+    mode: payMode.cash,
     day: today(),
     note: '',
     student,

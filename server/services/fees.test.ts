@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { firstMoneyDay } from '../../contract/money.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
@@ -38,7 +39,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
     student,
     paid,
     lines: [...lines.map(({ key }) => key), carried],
-    mode: 'B',
+    mode: payMode.cash,
     day: today(),
     details: [],
     previous: balance,
@@ -166,7 +167,9 @@ test('money is booked from the beginning of the academic session before until to
   for (const day of ['2016-04-01', tomorrow]) {
     const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
     for (const call of [
-      office().service(ledgerService).addBooking({ mode: 'B', day, amount: '5', note: 'Books', type: 'earning' }),
+      office()
+        .service(ledgerService)
+        .addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
       office()
         .service(counterService)
         .addCharge({ ...entry, ...line }),

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
@@ -12,7 +13,7 @@ before(openDemo);
 
 test('a booking is refused when its way of paying, amount or day is none', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
-  const booking = { mode: 'B', day: today(), amount: '10.50', note: 'Books', type: 'earning' };
+  const booking = { mode: payMode.cash, day: today(), amount: '10.50', note: 'Books', type: 'earning' };
   // An object knows more words than its own.
   for (const wrong of [
     { mode: 'constructor' },

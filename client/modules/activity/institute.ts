@@ -8,6 +8,7 @@ import { holds, type Right } from '../../../contract/rights.ts';
 import {
   type CoachingHome,
   coachingHome,
+  noneChosen,
   type SchoolHome,
   schoolHome,
   toSessionText,
@@ -61,6 +62,7 @@ supply({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
+/** Between two academic sessions none runs: then the first one is shown. */
 const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
 function takeSchool(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
@@ -68,9 +70,9 @@ function takeSchool(reply: SchoolHome, session?: string) {
     role,
     access,
     figures: figures[0],
-    sessions: sessions,
+    sessions,
     session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
-    classes: classes,
+    classes,
     payable: payables,
     waiting: reply.waiting ?? 0,
   });
@@ -98,22 +100,22 @@ function takeDues({ mayEnter }: HomeReply) {
   tell('followDues');
 }
 
-/** The server's own answer is newer than the kept one, whichever comes first. */
-let answered = false;
-/** What the device keeps of the last answer: the reply as it came, and its day. */
-async function takeKept() {
+/** Once the server has answered, the reply that the device keeps is out of date, even if it is read later. */
+let hasAnswered = false;
+/** Shows the last answer, which the device keeps as it came, with its day. */
+async function showKept() {
   const [, home] = await sql([
     { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
   ]);
   const found = home?.rows[0];
   const before = found && JSON.parse(String(found.reply));
-  // What an earlier version of the app kept has other names.
-  if (!before?.figures || answered) return;
+  // An earlier version of the app kept the answer under other names: then only the server's own is shown.
+  if (!before?.figures || hasAnswered) return;
   const { home: service } = (isSchool ? schoolHome : coachingHome).methods;
   const reply: HomeReply = replyFromBefore(service.reply, before);
   take(reply, String(found!.day));
-  // What the login said is newer.
+  // Since then a login may have said whether the student is let in.
   if (!storage.get(keys.isLetIn)) takeDues(reply);
 }
 const keep = (reply: HomeReply, day: string) =>
@@ -125,19 +127,19 @@ const keep = (reply: HomeReply, day: string) =>
   ]);
 
 /** Whoever has picked another session than the one that runs stays in it; everybody else goes on to the next year. */
-const picked = () => (answered && !institute.session?.current ? institute.session?.id : undefined);
-/** Asks anew, for today. */
-export async function loadInstitute(session = picked()) {
+const pickedSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
+/** Asks the server anew, for today. */
+export async function loadInstitute(session = pickedSession()) {
   institute.loading = true;
   const day = schoolDay();
   const reply = await askNewest<HomeReply>('home', () =>
     isSchool
       ? school.home({ day, session: toSessionText(session, account.section) })
-      : coaching.home({ day, session: 'null' }),
+      : coaching.home({ day, session: noneChosen }),
   );
   institute.loading = false;
   if (!reply) return undefined;
-  answered = true;
+  hasAnswered = true;
   take(reply, day, session);
   takeDues(reply);
   // The next start shows the running session again.
@@ -146,14 +148,14 @@ export async function loadInstitute(session = picked()) {
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
 export async function loadDay(day: string) {
-  const reply = await askNewest('day', options => coaching.home({ day, session: 'null' }, options));
+  const reply = await askNewest('day', options => coaching.home({ day, session: noneChosen }, options));
   if (reply) takeSlots(reply, day);
 }
 
 export const refreshInstitute = refresher(() => loadInstitute(), { always: true });
 /** The timetable from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
-export const startInstitute = () => Promise.all([refreshInstitute(), takeKept()]);
+export const startInstitute = () => Promise.all([refreshInstitute(), showKept()]);
 
 // Whoever comes to an office where the home stayed open overnight finds the figures of that day.
 onNewDay(refreshInstitute);
