@@ -13,8 +13,13 @@ import { say, texts } from '../../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { createMonthChoice, server } from './sheets.ts';
 
-/** The times are those of the day on which they were loaded. */
-const state = store({ loaded: undefined as OwnAttendance | undefined, day: '', locating: false });
+const state = store({
+  loaded: undefined as OwnAttendance | undefined,
+  /** The day on which that was loaded: its times are of no other. */
+  day: '',
+  /** The phone looks where it is. */
+  locating: false,
+});
 const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 
 /** In metres. A position is never exact enough to send somebody away who is this near. */

@@ -22,6 +22,7 @@ type Person = StaffSheet['people'][number];
 const halves = ['first', 'second'] as const;
 const letterToday = (days: string | null, { sessions: [session] }: StaffSheet) => {
   const letter = letterOn(days, schoolDay(), session!.starts, 'sheet');
+  // Who was left out of the count is on the sheet as absent.
   return letter === 'Z' ? 'A' : letter;
 };
 
@@ -29,7 +30,8 @@ const isMarked = ({ days }: Person, loaded: StaffSheet) => letterToday(days, loa
 
 function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
-  const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
+  const timeOfHalf = { first: times?.came, second: times?.left };
+  const missing = halves.filter(half => !timeOfHalf[half]);
   // Where colleagues check in, a half is theirs once its time is recorded. What the office marked stays as it is.
   const recorded = loaded.checksIn ? halves.filter(half => !missing.includes(half)) : halves;
   const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
@@ -40,17 +42,17 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
     locked: loaded.checksIn ? missing : [],
   };
 }
-/** Late alone is a whole day. */
 function codeOf({ ticks }: Row) {
-  const boxes = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
-  const found = Object.entries(staffLetters).find(([, own]) => own.join() === boxes.join());
+  const ticked = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
+  const found = Object.entries(staffLetters).find(([, boxes]) => boxes.join() === ticked.join());
+  // Of whom nothing but "late" is ticked, the whole day counts.
   return found?.[0] ?? 'P';
 }
 /** In which list a save names somebody. */
 function listOf({ ticks: { first, second, late } }: Row) {
   if (late) return first || second ? 'late' : 'present';
-  if (first && second) return 'present';
-  return first ? 'first' : second ? 'second' : 'absent';
+  if (first) return second ? 'present' : 'first';
+  return second ? 'second' : 'absent';
 }
 /** Of the halves that were opened by hand. `locked`: those that were not open before. */
 const noticesOf = (row: Row, locked: Row['locked']) =>
