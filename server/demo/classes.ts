@@ -7,13 +7,13 @@ import { readInstitute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
 const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
-/** Their files lie beside this one, as those of a real institute do. */
+/** The demo's institutes have files as real ones do. */
 const pathOf = (name: string) => fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
 const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
 /** What the institutes are called. */
 export const demoNames = () => names.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
-/** Once there are classes, subjects and people: what the files say of them. */
+/** Called once there are classes, subjects and people, of whom the files say something too. */
 export const applyFiles = () => {
   for (const name of names) apply(name);
 };
@@ -59,7 +59,7 @@ export function fillInstitutes() {
   }
   const summit = branchOf(40, 'Summit Classes');
   addSessions(summit);
-  // Nothing stands in it yet: its administrator begins with the first session.
+  // Riverside School has nothing yet: its administrator begins with the first session.
   const riverside = branchOf(600, 'Riverside School');
   const harbour = branchOf(601, 'Harbour Classes');
   return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };

@@ -8,13 +8,14 @@ export function fillTimetable(summit: number): [number, number] {
   const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
   const batch = (course: number, name: string, starts: number, ends: number) => {
     const id = store.add('section', { class: course, branch: summit, name });
-    store.run(
-      'insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, 50000, 180000)',
-      id,
-      dayFrom(starts),
-      dayFrom(ends),
-      dayFrom(ends + 30),
-    );
+    store.addWithoutId('batch', {
+      section: id,
+      starts: dayFrom(starts),
+      ends: dayFrom(ends),
+      until: dayFrom(ends + 30),
+      admission_fee: 50_000,
+      monthly_fee: 180_000,
+    });
     return id;
   };
   const subject = (course: number, name: string) => store.add('subject', { branch: summit, class: course, name });

@@ -1,5 +1,6 @@
 /** Admission of students to a school. */
 import { activityCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -8,7 +9,7 @@ import { duplicate } from './names.ts';
 import { addAccount, type Entered, findNamesake, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
-/** "20260007" after "20260006": ids of a year are counted in each branch. */
+/** The next free id of a year, as "20260007" after "20260006". Each branch counts its own. */
 export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account
@@ -29,7 +30,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
     );
     if (isTaken) return { errorCode: activityCodes.admissionIdTaken };
     if (findNamesake(caller, 'students', entered)) return duplicate;
-    const student = addAccount(caller, 'S', entered);
+    const student = addAccount(caller, roles.student, entered);
     moveTo(caller, student, place);
     chargeForClass([student], place.class, withFee ? 'admission' : 'new year');
     return student;

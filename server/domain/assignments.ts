@@ -7,7 +7,7 @@ import { monthSpan, now, wireTime } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOfSql } from './names.ts';
-import { allPlacesOf, type Place, staysUntilSql } from './places.ts';
+import { allPlacesOf, type Place, placeName, staysUntilSql } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -196,7 +196,6 @@ export function givenInMonth(caller: Caller, month: string, onlySubmitted: boole
 }
 
 /** "7-B", or "7" where the class has no sections. */
-export const labelOf = ({ name, className }: Place) => [className, name].filter(Boolean).join('-');
 /** The sections of the classes that study a subject. */
 export function studyPlaces(caller: Caller, subject: number) {
   const classes = new Set(
@@ -236,7 +235,7 @@ export function handOut(
       material,
       author,
       class: place.class,
-      place: labelOf(place),
+      place: placeName(place, '-'),
       title,
       instructions,
       due,

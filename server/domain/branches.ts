@@ -32,22 +32,22 @@ export function insertBranch(organisation: number, name: string, head = 0) {
   return id;
 }
 /**
- * Who runs the caller's branch runs one that is added there too: nobody else could open it. Answers who that is. Its SMS
- * are still to be bought.
+ * The administrators of the caller's branch run a branch that is added there too: nobody else could open it. Answers
+ * their accounts. The new branch still has to buy SMS.
  */
 export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
-  store.run('update branch set sms_left = 0 where id = ?', added);
-  const runs = "branch = ? and role = 'A' and active = 1";
-  const administrators = store.all<{ id: number }>(`select id from account where ${runs}`, branch);
+  store.change('branch', added, { sms_left: 0 });
+  const isAdministratorSql = "branch = ? and role = 'A' and active = 1";
+  const administrators = store.all<{ id: number }>(`select id from account where ${isAdministratorSql}`, branch);
   store.run(
-    `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${runs}`,
+    `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${isAdministratorSql}`,
     added,
     now(),
     branch,
   );
   return administrators.map(({ id }) => id);
 }
-/** Its page in the community bears the new name, unless the office has given it another one. */
+/** The branch's page in the community gets the new name too, unless the office has given it another one. */
 export function renameBranch({ id }: Branch, name: string) {
   store.run(
     'update community_page set name = ? where branch = ? and main = 1 and name = (select name from branch where id = ?)',
@@ -55,10 +55,10 @@ export function renameBranch({ id }: Branch, name: string) {
     id,
     id,
   );
-  store.run('update branch set name = ? where id = ?', name, id);
+  store.change('branch', id, { name });
 }
 export const switchBranch = ({ id }: Branch, isActive: boolean) =>
-  store.run('update branch set active = ? where id = ?', Number(isActive), id);
+  store.change('branch', id, { active: Number(isActive) });
 
 const addressColumns = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
 /** All branches that are switched on and the own one, or one of them. Nothing is written down of a new one yet. */

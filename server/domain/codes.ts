@@ -32,7 +32,7 @@ import { isForAll, type Outcome, phoneOf } from './signin.ts';
 const ownDigits = 4;
 const ownLife = 5 * minute;
 const ownTries = 5;
-/** One that all share who ask beyond the limits. */
+/** A password that all share who ask beyond the limits. */
 const sharedDigits = 12;
 const sharedLife = 30 * minute;
 /** When a shared one has less time left than this, the next one is sent. */

@@ -15,7 +15,7 @@ interface StoredBranch {
   id: number;
   held_from: number | null;
   held_after: number;
-  /** Those of the last file, as `toLine` writes each. */
+  /** The administrators of the last file, a line for each, as `toLine` writes them. */
   administrators: string;
   sms_bought: number;
 }

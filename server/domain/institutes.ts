@@ -175,7 +175,7 @@ const parts = {
 };
 type Part = keyof typeof parts;
 const allParts = Object.keys(parts) as Part[];
-/** Those that name classes, subjects or people of the app. */
+/** The parts that name classes, subjects or people of the app. */
 const followingParts: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
 /** What the file says for a part, wherever it stands there. */
 const sayings = ({ polls, grades, branches, ...file }: Institute) => {

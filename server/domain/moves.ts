@@ -15,18 +15,18 @@ const tellPhones = (type: OrgType, groups: readonly Group[]) =>
     'places',
   );
 
-/** These people belong elsewhere now, or to one more place. */
+/** Tells people that they belong elsewhere now, or to one more place. */
 export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly number[]) =>
   tellPhones(
     type,
     accounts.map(account => ({ account })),
   );
-/** The class, or a section of it, is new, gone or called otherwise. */
-export function classChanged({ type, organisation }: Caller, of: number) {
+/** Called when a class, or a section of it, is new, gone or called otherwise. */
+export function classChanged({ type, organisation }: Caller, classId: number) {
   addMissingGroups(organisation);
-  tellPhones(type, [{ organisation, who: 'staff' }, { class: of }]);
+  tellPhones(type, [{ organisation, who: 'staff' }, { class: classId }]);
 }
-/** Which academic session runs may have changed, for everybody. */
+/** Called when another academic session may run: that concerns everybody in the institute. */
 export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
   followFile(organisation);
   addMissingGroups(organisation);
@@ -49,8 +49,9 @@ export function letBegin(caller: Caller, session: number) {
 let knownDay = today();
 /** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
 export async function followCalendar() {
-  const last = knownDay;
-  const [before, now] = [last, today()].sort() as [string, string];
+  const dayBefore = knownDay;
+  // A test can also set the clock back.
+  const [before, now] = [dayBefore, today()].sort() as [string, string];
   if (before === now) return;
   const turned = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
@@ -65,8 +66,8 @@ export async function followCalendar() {
       sessionsChanged(institute);
     }
   } catch (error) {
-    // The database went away: the next time tells all of them, since some have not heard.
-    knownDay = last;
+    // The database went away, and some institutes have not heard: the next time all of them are told.
+    knownDay = dayBefore;
     throw error;
   }
 }

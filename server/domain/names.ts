@@ -3,10 +3,10 @@ import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
 export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
-/** The name of the person that a statement calls so. */
+/** The whole name of a person, by the name that a statement gives the table. */
 export const nameOfSql = (person: string) =>
   `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
-/** Of the one that it calls p. */
+/** The whole name where the statement calls the table p. */
 export const fullNameSql = nameOfSql('p');
 /** Many people have a number before they have given a name. */
 export const nameOrNumberSql = `coalesce(nullif(${fullNameSql}, ''), p.phone)`;
@@ -49,16 +49,16 @@ export function isTaken(table: Table, name: string, beside: Record<string, numbe
 export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);
 
-/** These come and go with what they belong to; only what refers to them is a use of it. */
-const belongings = ['subject', 'chat_group', 'class_fee', 'term_exam'];
-/** Which subjects a class learns in the app, and who is to teach it: nothing was done in it yet. */
-const links = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];
+/** Tables whose rows go with the record that they belong to: that is used only where something refers to them. */
+const tablesWithin = ['subject', 'chat_group', 'class_fee', 'term_exam'];
+/** Tables that only say what a class learns, and who teaches it: they don't keep it from being deleted. */
+const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {
-  const references = store.references(table).filter(({ name }) => !links.includes(name));
+  const references = store.references(table).filter(({ name }) => !linkTables.includes(name));
   return references.some(({ name, column }) =>
-    belongings.includes(name)
+    tablesWithin.includes(name)
       ? store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id).some(one => isUsed(name, one.id))
       : store.one(`select 1 from ${name} where ${column} = ? limit 1`, id),
   );
@@ -66,7 +66,7 @@ export function isUsed(table: string, id: number): boolean {
 /** Deletes a record that nothing depends on. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
-  // The institute's file has set them, and sets them anew.
+  // The institute's file has made these rows, and makes them anew.
   if (table === 'class') store.run('delete from term_exam where class = ?', id);
   if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);

@@ -11,7 +11,7 @@ const studentsInSql = `
   from enrolment e join account a on a.id = e.account
   where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?`;
 
-/** How many students of each class and section have not gone on to a later session. One who joins it afterwards can. */
+/** Answers a function that tells how many students of a place have not gone on to a later session. */
 export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
   const counted = store.all<Pick<Place, 'class' | 'section'> & { waiting: number }>(
     `select e.class, e.section, count(*) waiting from enrolment e join account a on a.id = e.account

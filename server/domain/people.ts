@@ -2,6 +2,7 @@
 import { isMail } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
+import { roles } from '../../contract/records.ts';
 import { accessText, holds, holdsToken, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { bloodGroups } from '../../contract/services/people.ts';
@@ -16,7 +17,7 @@ import { sendOut } from './outbox.ts';
 import { keepPerson, type Names, namesOf, personOf, renamePerson } from './persons.ts';
 import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
-import { isStaffSql } from './roles.ts';
+import { isStaffSql, isStudent } from './roles.ts';
 import { reveal } from './secrets.ts';
 import { isForAll, isOnTrial } from './signin.ts';
 
@@ -26,7 +27,7 @@ export interface Member {
   role: string;
   active: number;
 }
-/** Lists name people by their id, profiles by the opaque one. */
+/** Somebody of the branch. Pages with lists send the id, profiles the opaque one. */
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
     "select id, person, role, active from account where id = ? and branch = ? and role <> 'I'",
@@ -36,17 +37,21 @@ const memberOf = ({ branch }: Caller, id: string) =>
 /** A student of the branch. */
 export function studentOf(caller: Caller, id: string) {
   const member = memberOf(caller, id);
-  return member?.role === 'S' ? member : undefined;
+  return member && isStudent(member) ? member : undefined;
 }
-/** Somebody whose details the caller looks after. Those of an administrator are for administrators. */
+/** Only administrators change the details of one. */
+function rightToManage(member: Member) {
+  if (isStudent(member)) return 'students';
+  return member.role === roles.administrator ? 'admin' : 'colleagues';
+}
+/** Somebody whose details the caller looks after. */
 export function findManaged(caller: Caller, id: string) {
   const member = memberOf(caller, id);
   if (!member) return undefined;
-  const rights = { S: 'students', A: 'admin' } as const;
-  return holds(caller, rights[member.role as keyof typeof rights] ?? 'colleagues') ? member : undefined;
+  return holds(caller, rightToManage(member)) ? member : undefined;
 }
 
-/** The same, with the reason for a colleague who is on the list all the same. */
+/** Somebody whose details the caller looks after, or the reason for one whom the caller sees in lists alone. */
 export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
   findManaged(caller, id) ?? (memberOf(caller, id) && notAllowed);
 
@@ -90,7 +95,7 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
 };
 const isShort = (text: string) => text.length <= 100;
 const isChangedIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
-/** Whether a branch can keep it. What nobody has changed is no reason to refuse all else. */
+/** Whether a branch can keep these details. What nobody has changed is no reason to refuse the rest. */
 export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
   const isNew = isChangedIn(changed);
   const isNamed = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
@@ -131,7 +136,7 @@ export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', na
   );
 /** Whether a branch would have the same person twice if this one were called so. */
 const hasNamesake = (caller: Caller, { id, role }: Member, names: Names) =>
-  Boolean(findNamesake(caller, role === 'S' ? 'students' : 'staff', names, id));
+  Boolean(findNamesake(caller, isStudent({ role }) ? 'students' : 'staff', names, id));
 /** Moves a student to another place of the same academic session; admits one who has no place in it. */
 export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
@@ -210,25 +215,25 @@ export function changeRights(caller: Caller, member: Member, access: string, bef
   const isChanged = (token: string) => known.includes(token) !== wanted.includes(token);
   if (!holdsAll(caller, [...known, ...wanted].filter(isChanged))) return false;
   const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
-  store.run('update account set access = ? where id = ?', accessText(after), member.id);
+  store.change('account', member.id, { access: accessText(after) });
   const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
   if (accessText(after) !== accessText(held))
     tellOffice('Access', branch, { text, author, record: member.id }, [member.id]);
   return true;
 }
 
-/** Who has left can't open the account any more. */
+/** Ends the account of somebody who has left: it can't be opened any more. */
 export function terminate({ account }: Caller, member: Member, reason = '') {
   if (!member.active) return;
   store.transaction(() => {
-    store.run('update account set active = 0 where id = ?', member.id);
+    store.change('account', member.id, { active: 0 });
     store.addWithoutId('termination', { account: member.id, day: today(), reason, author: account });
   });
 }
-/** Whoever was taken on anew meanwhile is there already. */
+/** Opens an ended account again, unless the person was taken on anew meanwhile. */
 export function takeBack(caller: Caller, member: Member): Refusal | undefined {
   if (hasNamesake(caller, member, namesOf(member))) return duplicate;
-  store.run('update account set active = 1 where id = ?', member.id);
+  store.change('account', member.id, { active: 1 });
   return undefined;
 }
 
@@ -274,7 +279,7 @@ export const studentsIn = (
   session?: AcademicSession | undefined,
 ) =>
   store.all<Listed>(
-    // Who has left the batch stays to be seen there, as who has left altogether.
+    // Students who have left the batch, or the institute, stay in its list.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntilSql('?')}) l order by lower(name), id`,
     classId,

@@ -32,7 +32,7 @@ export const personOf = ({ phone, first, last }: Names) =>
  */
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
-/** For an account that comes to a number. One that was nobody's until now may have got another owner meanwhile. */
+/** Called before an account comes to a number: one that nobody had any more may have got another owner meanwhile. */
 function takeNumber(phone: string) {
   holdNumber(phone);
   const isHeld = store.one(
@@ -69,18 +69,12 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
   const known = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {
-    store.run(
-      'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
-      names.phone,
-      names.first,
-      names.last || null,
-      person,
-    );
-    // Whoever had the old number may have chosen it, a stranger where that was mistyped.
+    store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
+    // Whoever had the old number may have chosen the portal's password: a stranger, where the number was mistyped.
     if (before !== names.phone && person !== caller.person)
       store.run('delete from portal_password where person = ?', person);
   } else {
-    store.run('update account set person = ? where id = ?', known ?? addPerson(names), id);
+    store.change('account', id, { person: known ?? addPerson(names) });
     store.run('delete from person where id = ? and id not in (select person from account)', person);
   }
 }

@@ -2,7 +2,7 @@
  * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
  * without sections has the id "c" and its own.
  */
-import type { OrgType } from '../../contract/records.ts';
+import { type OrgType, roles } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -55,19 +55,19 @@ export const newestBatchOf = (account: number) =>
   )?.section ?? null;
 
 /** The students of a class in one branch, as groups that can be told something: other branches teach it as well. */
-export const classGroupsOf = (branch: number, of: number): Group[] => [
-  ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', of, branch),
+export const classGroupsOf = (branch: number, classId: number): Group[] => [
+  ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', classId, branch),
   ...store.all<{ account: number }>(
     `select e.account from belongs e join account a on a.id = e.account
      where e.class = ? and e.section is null and a.active = 1 and a.branch = ?`,
-    of,
+    classId,
     branch,
   ),
 ];
 
 /**
- * The own topics of those who are in a class or section: their devices hold the topic of one batch alone, and after a
- * move or at the turn of the year that of the place before, until the app starts anew.
+ * The own topics of the students of a class or section. A phone asks for the class that it knew when the app started:
+ * after a move it would miss news, so they also go to each student.
  */
 export function topicsOfStudents(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
@@ -77,17 +77,17 @@ export function topicsOfStudents(topic: string): string[] {
   );
 }
 
-const isOfGroupSql = { everybody: 'true', staff: isStaffSql('a'), students: "a.role = 'S'" };
+const whoSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
 /** The accounts of a group. */
 export function accountsIn(group: Group): number[] {
   if ('account' in group) return [group.account];
-  const found = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
-  if ('section' in group) return found('select account from belongs where section = ?', group.section);
-  if ('class' in group) return found('select account from belongs where class = ?', group.class);
-  const of = `select a.id account from account a join branch b on b.id = a.branch where ${isOfGroupSql[group.who]}`;
+  const read = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
+  if ('section' in group) return read('select account from belongs where section = ?', group.section);
+  if ('class' in group) return read('select account from belongs where class = ?', group.class);
+  const accountsSql = `select a.id account from account a join branch b on b.id = a.branch where ${whoSql[group.who]}`;
   return 'branch' in group
-    ? found(`${of} and b.id = ?`, group.branch)
-    : found(`${of} and b.organisation = ?`, group.organisation);
+    ? read(`${accountsSql} and b.id = ?`, group.branch)
+    : read(`${accountsSql} and b.organisation = ?`, group.organisation);
 }
 
 export interface Place {
@@ -128,7 +128,7 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
     { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
   );
 
-/** Those of earlier years whose students still wait there, while the session runs. */
+/** The places of earlier years in which students still wait to be promoted, while the session runs. */
 export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<Place & { students: number }>(
     `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, y.id session, s.name,
@@ -168,18 +168,23 @@ export function addMissingGroups(organisation: number) {
 }
 
 /** The first section of a class is the class: its students, their group and their worksheets go with it. */
-export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: of }: { id: number }, name: string) =>
+export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: classId }: { id: number }, name: string) =>
   store.transaction(() => {
-    const isFirst = !store.one('select 1 from section where class = ? and branch = ?', of, branch);
-    const id = store.add('section', { branch, class: of, name });
+    const isFirst = !store.one('select 1 from section where class = ? and branch = ?', classId, branch);
+    const id = store.add('section', { branch, class: classId, name });
     if (!isFirst) return id;
     for (const table of ['chat_group', 'worksheet'])
-      store.run(`update ${table} set section = ? where class = ? and section is null and branch = ?`, id, of, branch);
+      store.run(
+        `update ${table} set section = ? where class = ? and section is null and branch = ?`,
+        id,
+        classId,
+        branch,
+      );
     store.run(
       `update enrolment set section = ? where class = ? and section is null
          and account in (select id from account where branch = ?)`,
       id,
-      of,
+      classId,
       branch,
     );
     return id;

@@ -20,8 +20,8 @@ export interface KnownPerson {
   className: string | null;
 }
 /**
- * Those who belong to the branch in an academic session, also who still waits in a class of an earlier one; a coaching
- * institute has none.
+ * Staff and students of the branch in an academic session. Students who still wait in a class of an earlier session are
+ * among them. A coaching institute has no sessions.
  */
 const knownPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
@@ -33,7 +33,7 @@ const knownPeopleSql = `
     left join class c on c.id = e.class left join section s on s.id = e.section
   where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.account is not null)`;
 
-/** Whose name holds the text; first those whose name begins with it, then those with a later word that does. */
+/** People whose name contains the text: first those whose name begins with it, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) k where lower(name) like @any escape '\\'
@@ -43,7 +43,7 @@ export const searchPeople = ({ branch }: Caller, text: string, session: Academic
   );
 const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
 
-/** Other students of the same number. */
+/** Students of the same mobile number: mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) k where role = 'S' and id <> @id and phone = (select phone from person where id = @person)

@@ -12,10 +12,11 @@ import { dayLength, now } from './clock.ts';
 import { masked, waysTo } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
+import { isStudent } from './roles.ts';
 import { fingerprint, randomKey } from './secrets.ts';
 import { isForAll, isOfPortal } from './signin.ts';
 
-/** Nobody is asked again while a link is good. */
+/** So long a link is good, and nobody is asked again. */
 const linkLife = 3 * dayLength;
 const mostTries = 5;
 
@@ -42,22 +43,14 @@ export function mailOf(caller: Caller) {
   return {
     // Whoever looks after records could have put an own address there, for others to confirm unread: it would open all
     // accounts of the number, also a parent's who works at a school.
-    mail: given ?? (accountsOf(phone).every(({ role }) => role === 'S') ? mail : null),
+    mail: given ?? (accountsOf(phone).every(isStudent) ? mail : null),
     isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
 
+/** Notes what the person has said to the question for a mail address. */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
-  store.run(
-    `insert into mail_question(account, phone, address, hash, time) values (?, ?, ?, ?, ?)
-     on conflict(account) do update set phone = excluded.phone, address = excluded.address, hash = excluded.hash,
-       time = excluded.time, tries = 0`,
-    account,
-    phone,
-    address,
-    hash,
-    now(),
-  );
+  store.save('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
 /** Nobody writes any more to an address that its owner has taken back: a family has it in the record of each child. */
 export function forgetMail(caller: Caller) {
   const { account, phone } = caller;
@@ -115,13 +108,7 @@ export function followLink(key: string, number: string) {
 
 /** The number's owner hears of it, who may have left a phone with somebody. */
 export function prove(phone: string, address: string) {
-  store.run(
-    `insert into proof(phone, address, since) values (?, ?, ?)
-     on conflict(phone, address) do update set since = excluded.since`,
-    phone,
-    address.toLowerCase(),
-    now(),
-  );
+  store.save('proof', { phone, address: address.toLowerCase() }, { since: now() });
   const where = masked(address);
   sendOut(
     phone,

@@ -93,21 +93,16 @@ function copyClasses(from: number, to: number) {
   }
 }
 
-/** Attendance is kept by the days since the session's first, so it moves with that. */
+/** Attendance is kept as letters from the session's first day on, so it moves when that is another one. */
 export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: Span) =>
   store.transaction(() => {
-    store.run('update academic_session set name = ?, starts = ?, ends = ? where id = ?', name, starts, ends, id);
+    store.change('academic_session', id, { name, starts, ends });
     if (starts === before) return;
     for (const { account, days } of store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',
       id,
     )) {
-      store.run(
-        'update attendance set days = ? where account = ? and academic_session = ?',
-        startingOn(starts, days, before),
-        account,
-        id,
-      );
+      store.change('attendance', { account, academic_session: id }, { days: startingOn(starts, days, before) });
     }
   });
 
@@ -122,8 +117,10 @@ export const listedSessions = ({ head }: Caller) =>
      from academic_session where branch = ? order by starts desc`,
     head,
   );
-export const openSession = ({ id }: AcademicSession, active: boolean) =>
-  store.run('update academic_session set status = ? where id = ?', active ? 'P' : 'W', id);
+/** How the table keeps whether a session is open. */
+const statusLetters = { open: 'P', waiting: 'W' } as const;
+export const openSession = ({ id }: AcademicSession, isOpen: boolean) =>
+  store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
 /** `changed` "staff" or "students" leaves the others as they are. */
 export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>
   store.run(

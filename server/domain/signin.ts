@@ -6,7 +6,7 @@ import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from '.
 
 const pinTries = 5;
 /** A PIN can be set for this long after a one-time password. */
-const proofLife = 15 * minute;
+const timeToSetPin = 15 * minute;
 /** A session `s` lasts for so long after its person signed in, or has last opened an account there. */
 export const sessionLife = 365 * dayLength;
 export const isSignedInSql = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
@@ -16,7 +16,7 @@ export interface Phone {
   pin: string | null;
   pin_failures: number;
 }
-/** One whose people have all got other numbers is nobody's any more. */
+/** A number that somebody signs in with. When all its people have got other numbers, it is nobody's any more. */
 export const phoneOf = (number: string) =>
   store.one<Phone>(
     'select * from phone where number = ? and exists (select 1 from person where phone = number)',
@@ -41,7 +41,7 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
   );
   if (!tried) return 'blocked';
   if (!(await matchesCode(number, pin, phone.pin))) return tried.times === pinTries ? 'spent' : 'wrong';
-  store.run('update phone set pin_failures = 0 where number = ?', number);
+  store.change('phone', { number }, { pin_failures: 0 });
   return 'right';
 }
 
@@ -61,7 +61,7 @@ export async function setPin({ phone, hash }: Session, pin: string) {
   if (isForAll(phone)) return;
   const made = await hashCode(phone, pin);
   store.transaction(() => {
-    store.run('update phone set pin = ?, pin_failures = 0 where number = ?', made, phone);
+    store.change('phone', { number: phone }, { pin: made, pin_failures: 0 });
     endOtherSessions(phone, hash);
   });
 }
@@ -89,7 +89,7 @@ export const sessionByKey = (key: string | undefined) =>
         oldest: now() - sessionLife,
       })
     : undefined;
-/** Opened by a password of the portal, which stands for one person and proves no number. */
+/** Whether the session began with a password of the portal, which stands for one person and proves no number. */
 export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);
 /** Told to all servers, with the hashes of the sessions: what is open for them closes. */
@@ -108,11 +108,11 @@ export function endOtherSessions(number: string, hash: string) {
  */
 export function forgetHolder(number: string) {
   endOtherSessions(number, '');
-  store.run('update phone set pin = null, pin_failures = 0 where number = ?', number);
+  store.change('phone', { number }, { pin: null, pin_failures: 0 });
   for (const table of ['proof', 'proved_device']) store.run(`delete from ${table} where phone = ?`, number);
   store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
 }
 /** The person has proved another number on this device, and goes on with that. */
 export const moveSession = (hash: string, number: string) =>
-  store.run('update session set phone = ?, proved = ? where hash = ?', number, now(), hash);
-export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - proofLife;
+  store.change('session', { hash }, { phone: number, proved: now() });
+export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - timeToSetPin;

@@ -8,7 +8,6 @@ import {
   handedOutFile,
   handOut,
   isOpen,
-  labelOf,
   pastAssignments,
   removeAssignment,
   review,
@@ -26,6 +25,7 @@ import { today } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
+import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -41,7 +41,11 @@ const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
 serve(assignmentService, {
   chaptersAndPlaces: (caller, { subject }) => ({
     chapters: chaptersOf(caller, subject.id),
-    places: studyPlaces(caller, subject.id).map(place => ({ id: place.id, name: labelOf(place), key: place.id })),
+    places: studyPlaces(caller, subject.id).map(place => ({
+      id: place.id,
+      name: placeName(place, '-'),
+      key: place.id,
+    })),
   }),
   worksheets: (_, { chapter }) => ({
     worksheets: materialIn({ chapter: chapter.id, topic: null })

@@ -1,6 +1,7 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
+import { roles } from '../../contract/records.ts';
 import { isAccess } from '../../contract/rights.ts';
 import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
@@ -142,7 +143,7 @@ serve(peopleService, {
     const entered = trimmed(withPhones(sent));
     if (!areValidDetails(entered)) return invalid;
     if (findNamesake(caller, 'staff', entered)) return duplicate;
-    const id = addAccount(caller, 'E', entered);
+    const id = addAccount(caller, roles.staff, entered);
     followFile(caller.organisation);
     return { id };
   },

@@ -25,7 +25,7 @@ export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => u
     open,
   });
 
-/** The same at a desk, in columns. */
+/** People in a table, at a desk. */
 export const contacts = {
   Name: ({ name, phone, photo }: Somebody) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
   Phone: ({ phone, other }: Somebody) => [phone, other].filter(Boolean).join(', '),

@@ -28,9 +28,9 @@ const read = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
-/** Those of the academic session on view. */
+/** The places of the academic session on view, and the one that was opened last. */
 export const places = store({ all: [] as Place[], current: '' });
-/** Counts anew: somebody may have come, gone or moved. */
+/** Reads the numbers of students anew: somebody may have come, gone or moved. */
 async function refreshPlaces(list: List) {
   const reply = await quietly(read, list);
   if (reply) places.all = reply.places;
