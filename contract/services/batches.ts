@@ -2,6 +2,7 @@
  * What coaching institutes have in the place of classes and sections: courses with their subjects, and the batches of a
  * course, each with its dates, fees and weekly lessons. A student can be in several batches.
  */
+import { orgTypes } from '../records.ts';
 import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
@@ -25,7 +26,7 @@ export const courseService = service(
     deleteSubject: takesBack('delSub', 'courses', 'subject:subject $otype'),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 
 export const batchService = service(
@@ -59,7 +60,7 @@ export const batchService = service(
     deleteSlot: takesBack('dltSlot', 'batches', 'slot:slot $otype'),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 export type Batches = ReplyOf<typeof batchService, 'batches'>;
 export type Slot = RowOf<typeof batchService, 'batch', 'slots'>;

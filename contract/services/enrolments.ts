@@ -1,4 +1,5 @@
 /** Students of a coaching institute and their batches: admission with the first payment, further batches, leaving one. */
+import { orgTypes } from '../records.ts';
 import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
@@ -28,6 +29,6 @@ export const enrolmentService = service(
     ),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 export type BatchPlace = RowOf<typeof enrolmentService, 'places', 'places'>;

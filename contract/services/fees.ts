@@ -4,6 +4,7 @@
  */
 import type { Choice } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
+import { orgTypes } from '../records.ts';
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
 import { profile } from './people.ts';
 
@@ -126,7 +127,7 @@ export const accountService = service(
     }),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 export type Collected = ReplyOf<typeof accountService, 'collected'>;
 export type AccountBooking = RowOf<typeof accountService, 'bookings', 'bookings'>;

@@ -1,5 +1,5 @@
 /** The home of an institute. Schools and coaching institutes read it differently, so it has two tables. */
-import type { Role } from '../records.ts';
+import { orgTypes, type Role } from '../records.ts';
 import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
 /** Where no academic session was chosen, the one that runs is meant. A coaching institute has none. */
@@ -40,7 +40,7 @@ export const schoolHome = service(
     }),
   },
   'Orvell',
-  'S',
+  orgTypes.school,
 );
 export type SchoolHome = ReplyOf<typeof schoolHome, 'home'>;
 export const coachingHome = service(
@@ -59,6 +59,6 @@ export const coachingHome = service(
     }),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 export type CoachingHome = ReplyOf<typeof coachingHome, 'home'>;

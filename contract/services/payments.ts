@@ -1,5 +1,6 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
 
+import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
 import { as, does, reads, service, takesBack, type Wired } from '../service.ts';
 
@@ -105,7 +106,7 @@ export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
     ...fieldsOf(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
     phone: payment.phone.split(',')[0]!,
     totAmt: payment.amount,
-    otype: 'S',
+    otype: orgTypes.school,
   });
 /** What the payment page reads of its address. */
 export function readHandOff(text: string) {

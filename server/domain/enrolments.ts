@@ -1,5 +1,6 @@
 /** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/payment-modes.ts';
+import { orgTypes } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -78,7 +79,7 @@ export const enrolmentOf = ({ branch }: Caller, id: string) =>
 /** Takes a student out of a batch, or back in. */
 export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
   store.change('enrolment', id, { ended: Number(isEnded) });
-  tellMoved({ type: 'C' }, [account]);
+  tellMoved({ type: orgTypes.coaching }, [account]);
 }
 
 /** The batches that a student is or was in. A school has none. */

@@ -4,7 +4,7 @@
  * its name here.
  */
 import type { TemplateResult } from 'lit-html';
-import type { OrgType } from '../../../contract/records.ts';
+import { type OrgType, orgTypes } from '../../../contract/records.ts';
 import { type Right, websiteEditors } from '../../../contract/rights.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
@@ -15,6 +15,8 @@ import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
 import { leadBy } from './ways.ts';
+
+const { school, coaching } = orgTypes;
 
 interface Common {
   label: string;
@@ -77,7 +79,7 @@ const entries = {
     label: 'Search',
     icon: 'search',
     right: 'search',
-    only: 'S',
+    only: school,
     open: async () => (await import('./people/search.ts')).searchPeople(),
   },
 
@@ -86,7 +88,7 @@ const entries = {
     label: 'Batch',
     right: 'batches',
     figure: 'sections',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./batches/batches.ts')).showBatches(),
   },
   students: {
@@ -146,7 +148,7 @@ const entries = {
     label: 'Logins',
     right: 'admin',
     figure: 'logins',
-    only: 'S',
+    only: school,
     open: async () => (await import('./logins/logins.ts')).showLogins(),
   },
 
@@ -184,25 +186,25 @@ const entries = {
     place: 'add',
     label: 'SMS',
     right: 'addSms',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./messages/compose.ts')).composeSms(),
   },
   addBatch: {
     place: 'add',
     label: 'Batch',
     right: 'addBatch',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./batches/batches.ts')).chooseCourse(),
   },
 
   activity: { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
-  homework: { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
-  drive: { place: 'tab', label: 'Drive', right: 'anyone', only: 'S', view: driveView },
+  homework: { place: 'tab', label: 'Homework', right: 'student', only: school, view: homeworkView },
+  drive: { place: 'tab', label: 'Drive', right: 'anyone', only: school, view: driveView },
   slots: {
     place: 'tab',
     label: 'Slots',
     right: 'anyone',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./timetable/slots.ts')).showSlots(),
   },
 
@@ -223,20 +225,20 @@ const entries = {
     place: 'more',
     label: 'Calendar',
     right: 'calendar',
-    only: 'S',
+    only: school,
     open: async () => (await import('./calendar/calendar.ts')).showCalendar(),
   },
   promotion: {
     place: 'more',
     label: 'Promote Students',
     right: 'promotion',
-    only: 'S',
+    only: school,
     open: async () => (await import('./sessions/next-class.ts')).promoteStudents(),
   },
   meetings: {
     place: 'more',
     right: 'meetings',
-    only: 'S',
+    only: school,
     ...several('PTM', {
       areas: { label: 'Area', run: async () => (await meetings()).showAreas() },
       cycles: { label: 'Cycle', run: async () => (await meetings()).showCycles() },
@@ -246,13 +248,13 @@ const entries = {
     place: 'more',
     label: 'Session',
     right: 'sessions',
-    only: 'S',
+    only: school,
     open: async () => (await import('./sessions/sessions.ts')).showSessions(),
   },
   setUp: {
     place: 'more',
     right: 'setUp',
-    only: 'S',
+    only: school,
     menu: 'Setup',
     ...several('Set up', setUp, { classes: setUp.classes, sections: setUp.sections, subjects: setUp.subjects }),
   },
@@ -266,14 +268,14 @@ const entries = {
     place: 'more',
     label: 'Branch',
     right: 'branches',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./branches/branches.ts')).showBranches(),
   },
   courses: {
     place: 'more',
     label: 'Course',
     right: 'courses',
-    only: 'C',
+    only: coaching,
     open: async () => (await import('./classes/classes.ts')).showClasses(),
   },
   receipts: {
@@ -286,7 +288,7 @@ const entries = {
     place: 'more',
     label: 'Vehicle Tracking',
     right: 'buses',
-    only: 'S',
+    only: school,
     open: async () => (await import('./routes/routes.ts')).showRoutes(),
   },
   suggestionBox: {
@@ -338,7 +340,7 @@ const entries = {
     place: 'more',
     label: 'Website',
     right: websiteEditors,
-    only: 'S',
+    only: school,
     open: async () => (await import('../website/website.ts')).showWebsite(),
   },
   checkIn: {
@@ -346,13 +348,14 @@ const entries = {
     label: 'Smart Attendance',
     note: 'Where and when staff check in',
     right: 'admin',
-    only: 'S',
+    only: school,
     open: async () => (await import('./check-in/check-in.ts')).showCheckIn(),
   },
 } satisfies Record<string, Entry>;
 
 export type EntryName = keyof typeof entries;
 const all = Object.entries<Entry>(entries) as [EntryName, Entry][];
+/** Whether this account may open an entry, and its institute has one. */
 const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
 
 /** What this account finds in one place of its home. */

@@ -1,7 +1,7 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
 import { onAccounts } from '../../../device/accounts.ts';
-import { account, branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
+import { branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -130,7 +130,7 @@ export const home: Screen = {
   heading,
   purpose: isStudent ? nameAndClass : branchOfSeveral(),
   // A coaching student has no figures that could be refreshed.
-  corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
+  corner: () => (isStudent && !isSchool ? undefined : refresh),
   /** What was done on another screen changes the figures. */
   refresh: () => isStudent || refreshInstitute(),
   view() {
