@@ -96,7 +96,7 @@ export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
 
 /** Answers the membership, also of who was a member before. */
 export function addMember({ id }: Group, account: number) {
-  store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
+  store.addIfMissing('chat_member', { chat_group: id, account });
   const member = store.one<{ id: number }>(
     'select id from chat_member where chat_group = ? and account = ?',
     id,

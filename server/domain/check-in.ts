@@ -69,12 +69,7 @@ function letterAfter(before: string, times: Times, place: CheckInPlace, directio
 function noteTime({ account }: Caller, direction: Direction) {
   const time = timeOf(now());
   if (direction === 'in') {
-    return store.run(
-      'insert into check_in(account, day, came) values (?, ?, ?) on conflict do nothing',
-      account,
-      today(),
-      time,
-    );
+    return store.addIfMissing('check_in', { account, day: today(), came: time });
   }
   return store.run(
     'update check_in set "left" = coalesce("left", ?) where account = ? and day = ?',

@@ -186,11 +186,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
   if (asker.device) {
-    store.run(
-      'insert into proved_device(device, phone) values (?, ?) on conflict do nothing',
-      fingerprint(asker.device),
-      number,
-    );
+    store.addIfMissing('proved_device', { device: fingerprint(asker.device), phone: number });
   }
   return 'right';
 }

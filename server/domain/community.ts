@@ -314,7 +314,7 @@ export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
   store.change('post', id, { website: Number(isShown) });
 /** Keeps one love of each person, however often it is sent, and answers whether it is new. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
-  !!store.run('insert into post_love(post, account) values (?, ?) on conflict do nothing', id, account);
+  !!store.addIfMissing('post_love', { post: id, account });
 
 export const newestComment = ({ id }: StoredPost) =>
   store.one<{ id: number; author: number; text: string; created: number }>(

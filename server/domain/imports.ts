@@ -228,15 +228,7 @@ export const linkSubjects = (subjects: readonly Named[], courses: readonly Named
   store.transaction(() => {
     for (const [index, subject] of subjects.entries()) {
       const course = courses[index]!.id;
-      store.run(
-        'insert into subject_taught(subject, learning_subject) values (?, ?) on conflict do nothing',
-        subject.id,
-        course,
-      );
-      store.run(
-        'insert into subject_class(learning_subject, class) values (?, ?) on conflict do nothing',
-        course,
-        classId,
-      );
+      store.addIfMissing('subject_taught', { subject: subject.id, learning_subject: course });
+      store.addIfMissing('subject_class', { learning_subject: course, class: classId });
     }
   });

@@ -133,6 +133,5 @@ export function changeMaterial(material: Material, values: Partial<Fields>, topi
 }
 function setTopics(material: number, topics: readonly { id: number }[]) {
   store.run('delete from material_topic where material = ?', material);
-  for (const { id } of topics)
-    store.run('insert into material_topic(material, topic) values (?, ?) on conflict do nothing', material, id);
+  for (const { id } of topics) store.addIfMissing('material_topic', { material, topic: id });
 }

@@ -334,11 +334,7 @@ export function replacePhoto(
   const files = readStoredList(stored?.files);
   if (!files.some(({ id }) => id === before)) return false;
   store.transaction(() => {
-    store.run(
-      'insert into exam_photo(file, original) values (?, ?) on conflict do nothing',
-      after.id,
-      originalOf(before),
-    );
+    store.addIfMissing('exam_photo', { file: after.id, original: originalOf(before) });
     const replaced = files.map(file => (file.id === before ? { ...file, ...after } : file));
     store.change('exam_answer', { sheet, question }, { files: toStoredList(replaced) });
   });
