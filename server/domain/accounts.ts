@@ -1,5 +1,5 @@
 /** The people of a number and their accounts. Who acts in a call is found by `callers.ts`. */
-import { type Account, type Person, type Role, roles } from '../../contract/records.ts';
+import { type Account, type OrgType, type Person, type Role, roles } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { noLastDay, wireTime } from './clock.ts';
@@ -25,7 +25,7 @@ export interface AccountRow {
   head: number;
   organisation: number;
   organisation_name: string;
-  type: 'S' | 'C';
+  type: OrgType;
   class: number | null;
   class_name: string | null;
   section: number | null;
@@ -130,7 +130,7 @@ export interface Caller {
   admin: boolean;
   access: string;
   organisation: number;
-  type: 'S' | 'C';
+  type: OrgType;
   branch: number;
   head: number;
   class: number | null;

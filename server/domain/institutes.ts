@@ -3,6 +3,7 @@
  * as the file says, in each class that the running or a coming academic session has.
  */
 import { dirname, join } from 'node:path';
+import { orgTypes } from '../../contract/records.ts';
 import { type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
@@ -47,7 +48,7 @@ function saveInstitute(institute: Institute, report: Report): Place {
   );
   if (before && before.type !== kind.value) {
     throw new FileFaults([
-      `Line ${kind.line}: ${before.name} is a ${before.type === 'S' ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
+      `Line ${kind.line}: ${before.name} is a ${before.type === orgTypes.school ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
     ]);
   }
   if (before && before.name !== name && isOfOtherInstitute(id, branches)) {

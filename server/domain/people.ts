@@ -30,7 +30,7 @@ export interface Member {
 /** Somebody of the branch. Pages with lists send the id, profiles the opaque one. */
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
-    "select id, person, role, active from account where id = ? and branch = ? and role <> 'I'",
+    `select id, person, role, active from account where id = ? and branch = ? and role <> '${roles.hidden}'`,
     reveal('member', id) ?? id,
     branch,
   );
@@ -117,7 +117,11 @@ export function saveDetails(account: number, details: Partial<Details>) {
   }
 }
 
-export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
+export function addAccount(
+  { branch }: Caller,
+  role: typeof roles.student | typeof roles.staff,
+  { first, last, phone, ...details }: Entered,
+) {
   const names = { first, last, phone };
   const account = store.add('account', { person: keepPerson(names), branch, role, since: now() });
   saveDetails(account, details);
@@ -128,7 +132,7 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
 export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, except = 0) =>
   store.one<{ id: number }>(
     `select id from account
-     where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ? and id <> ?`,
+     where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}' and (role = '${roles.student}') = ? and id <> ?`,
     personOf(names),
     branch,
     Number(among === 'students'),
@@ -238,7 +242,7 @@ export function takeBack(caller: Caller, member: Member): Refusal | undefined {
 }
 
 /** The number under which the branch keeps somebody: a student's admission id, and the user id of staff. */
-export const registrationSql = "case a.role when 'S' then d.admission_id else cast(a.id as text) end";
+export const registrationSql = `case a.role when '${roles.student}' then d.admission_id else cast(a.id as text) end`;
 export const registrationOf = (account: number) =>
   store.one<{ number: string | null }>(
     `select ${registrationSql} number from account a left join details d on d.account = a.id where a.id = ?`,
@@ -281,7 +285,7 @@ export const studentsIn = (
   store.all<Listed>(
     // Students who have left the batch, or the institute, stay in its list.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntilSql('?')}) l order by lower(name), id`,
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}' and ${staysUntilSql('?')}) l order by lower(name), id`,
     classId,
     section,
     branch,

@@ -2,7 +2,7 @@
  * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
  * without sections has the id "c" and its own.
  */
-import { type OrgType, roles } from '../../contract/records.ts';
+import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -36,7 +36,7 @@ export const leftBehindSql = `
     select n.id from enrolment n join academic_session y on y.id = n.academic_session
     where n.account = a.id and n.ended = 0 and y.starts < (select starts from academic_session where id = :session)
     order by y.starts desc limit 1)
-  where a.branch = :branch and a.role = 'S' and a.active = 1
+  where a.branch = :branch and a.role = '${roles.student}' and a.active = 1
     and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /**
@@ -125,7 +125,7 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
        select count(*) from enrolment e join account a on a.id = e.account
        where e.class = p.class and e.section is p.section and e.ended = 0 and a.active = 1 and a.branch = @branch) students
      from (${placesSql}) p where p.session is @session order by p.position, p.class, p.name`,
-    { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
+    { branch, head, session: type === orgTypes.school ? (session?.id ?? null) : null },
   );
 
 /** The places of earlier years in which students still wait to be promoted, while the session runs. */
