@@ -1,6 +1,6 @@
 /** What whoever runs the server says of it to every phone, also before somebody has signed in. */
 export interface Deployment {
-  /** The client edition, as `client/config/personal.ts` lists them. */
+  /** Which edition of the app phones show: one of those in `client/config/personal.ts`. */
   edition: string;
   /** The helpline: numbers, of which the fourth is for escalations, a mail address and a postal one. */
   help: { phones: string[]; mail: string; place: string };
@@ -9,8 +9,8 @@ export interface Deployment {
   /** A number that everybody can try the app with, and its one-time password. */
   trial: { number: string; code: string } | null;
 }
-/** Students of the institute with this number have worksheets alone. */
-export const worksheetsAlone = 500;
-/** Numbers that begin like the trial one have worksheets. */
-export const isTrial = (trial: Deployment['trial'], number: string) =>
+/** The id of the institute whose students see the worksheets and no other part of the app. */
+export const worksheetsOnlyInstitute = 500;
+/** Whether a mobile number begins like the trial one: its owner may open the worksheets, whatever the institute has. */
+export const isTrialNumber = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

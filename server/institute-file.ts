@@ -4,7 +4,7 @@
  */
 import { LineCounter, type Node, parseDocument } from 'yaml';
 import { isDay } from '../contract/dates.ts';
-import { worksheetsAlone } from '../contract/deployment.ts';
+import { worksheetsOnlyInstitute } from '../contract/deployment.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
 import { areaCount } from '../contract/services/meetings.ts';
@@ -227,10 +227,10 @@ function check(institute: Institute, refuse: Refuse) {
     'class prices': prices,
     'rating areas': areas,
   } = institute;
-  if (number.value === worksheetsAlone && worksheets === undefined) {
+  if (number.value === worksheetsOnlyInstitute && worksheets === undefined) {
     refuse(
       number.line,
-      `Students of number ${worksheetsAlone} have worksheets alone. If that is meant, say "worksheets: yes"; if not, take another number.`,
+      `Students of number ${worksheetsOnlyInstitute} have worksheets alone. If that is meant, say "worksheets: yes"; if not, take another number.`,
     );
   }
   if (!branches.length) refuse(1, 'An institute has at least one branch.');

@@ -1,7 +1,7 @@
 /** The account list, Refresh and the contact page. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { isTrial, worksheetsAlone } from '../../contract/deployment.ts';
+import { isTrialNumber, worksheetsOnlyInstitute } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
@@ -39,7 +39,7 @@ const place = ({ className, sectionName }: Account) =>
 
 /** Students of this institute have the worksheets alone, which stand above the list. */
 const hasModules = ({ role, organisation }: Account) =>
-  !(role === roles.student && Number(organisation) === worksheetsAlone);
+  !(role === roles.student && Number(organisation) === worksheetsOnlyInstitute);
 
 function accountRow(account: Account) {
   const name = `${capitalised(account.firstName)} ${capitalised(account.lastName)}`.trim();
@@ -104,7 +104,7 @@ export const accountList = () => {
       </header>
       <div class="scroll accounts">
         ${
-          all.some(({ type }) => type === orgTypes.school) || isTrial(deployment.trial, people.number)
+          all.some(({ type }) => type === orgTypes.school) || isTrialNumber(deployment.trial, people.number)
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''

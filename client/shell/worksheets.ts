@@ -3,7 +3,7 @@
  * its end, or one that is homework straight from the chat and back. A page is loaded under a cover in its colour, and
  * shows itself when it is ready.
  */
-import { isTrial } from '../../contract/deployment.ts';
+import { isTrialNumber } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
@@ -80,7 +80,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
   const openingBefore = opening();
   const students = accounts.filter(({ role }) => role === roles.student);
-  const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrial(deployment.trial, people.number);
+  const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
   if (!isFree && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));

@@ -1,5 +1,5 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
-import { isTrial } from '../../contract/deployment.ts';
+import { isTrialNumber } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
@@ -112,7 +112,7 @@ servePublic(appLoginService, {
     return {
       code: code.ok,
       institute: asked.some(hasWorksheets),
-      number: isTrial(settings.deployment.trial, phone),
+      number: isTrialNumber(settings.deployment.trial, phone),
     };
   },
 
