@@ -1,13 +1,20 @@
-/** The offices' own list of notices: those that stand in the feeds, and the monthly ones of the time before. */
+/**
+ * The list of notices that an office sees: those that the demo has put in the feeds, and an older one for each month,
+ * so that the list is long.
+ */
+import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
+/** The oldest notice is from so many months ago. */
 const months = 20;
 
-function fillBranch(branch: number, type: 'S' | 'C') {
+function fillBranch(branch: number, type: OrgType) {
   const { author } = store.one<{ author: number }>(
-    "select id author from account where branch = ? and role = 'A' order by id",
+    'select id author from account where branch = ? and role = ? order by id',
     branch,
+    roles.administrator,
   )!;
   const add = (text: string, audience: string, time: number, files = '') =>
     store.add('notice', { branch, author, text, files, audience, time });
@@ -20,13 +27,14 @@ function fillBranch(branch: number, type: 'S' | 'C') {
   const told = store.all<{ id: number; text: string; files: string; time: number; topic: string }>(
     `select i.id, i.text, i.files, i.time, a.topic from feed_item i join feed_audience a on a.item = i.id
      where i.title = 'Notice' and a.topic in (?, ?, ?) order by i.time`,
-    ...['A', 'E', 'S'].map(who => `${type}B${branch}${who}`),
+    ...(['everybody', 'staff', 'students'] as const).map(who => topicOf(type, { branch, who })),
   );
+  // A topic ends in the letter that a notice has for the same people.
   for (const { id, text, files, time, topic } of told)
     store.run('update feed_item set title = ? where id = ?', `Notice@${add(text, topic.slice(-1), time, files)}`, id);
 }
 
 export function fillNotices({ main, summit }: { main: number; summit: number }) {
-  fillBranch(main, 'S');
-  fillBranch(summit, 'C');
+  fillBranch(main, orgTypes.school);
+  fillBranch(summit, orgTypes.coaching);
 }

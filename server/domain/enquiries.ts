@@ -1,4 +1,4 @@
-/** Enquiries of a branch with what was said. */
+/** People who ask a branch about a place for a child, and the office's remarks on each call with them. */
 import { letterOf } from '../../contract/kinds.ts';
 import { allClasses } from '../../contract/services/classes.ts';
 import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
@@ -18,7 +18,7 @@ export interface EnquiryDetails {
 }
 export interface Enquiry extends EnquiryDetails {
   id: number;
-  /** The letters that travel: `levelKind` and `sourceKind` have their words. */
+  /** `level` and `source` are letters: `levelKind` and `sourceKind` have their words. */
   level: string;
   source: string;
   open: number;
@@ -27,16 +27,19 @@ export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
 /** How many closed enquiries a list still shows. */
 const mostClosed = 300;
-/** Whoever asked about a class before a new academic session asks about the one that has its name now. */
+/**
+ * Each academic session has classes of its own. Whoever asked about "Class 5" last year is listed under this year's
+ * class of that name.
+ */
 const isAboutClassSql = `class in (
   select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId)`;
 /** The enquiries about one class or all, by the day on which somebody is to be called. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(
     `select * from (
-       select *, row_number() over (partition by open order by id desc) age from enquiry
+       select *, row_number() over (partition by open order by id desc) place from enquiry
        where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) e
-     where open = 1 or age <= ${mostClosed} order by reminder, id`,
+     where open = 1 or place <= ${mostClosed} order by reminder, id`,
     { branch, classId },
   );
 
@@ -65,8 +68,8 @@ export const remarksOn = ({ id }: Enquiry) =>
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
   store.addWithoutId('enquiry_remark', { enquiry: id, text, time: now(), author: account });
 
-/** Tells the office of a branch whom to call on a day, unless another server has done so. */
-function remind(branch: number, day: string) {
+/** Tells the office of a branch whom to call on a day, unless another server has told it already. */
+function tellWhomToCall(branch: number, day: string) {
   const record = `${branch}-${day}`;
   if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
   const due = store.all<Pick<Enquiry, 'name' | 'phone'>>(
@@ -78,10 +81,12 @@ function remind(branch: number, day: string) {
   const text = ['Due today:', ...due.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
   tellOffice('Enquiry', branch, { text, record });
 }
-/** From when on an office is at work. */
+/** Offices are at work from then on. */
 const morning = '08:00';
 let remindedOn = '';
-/** Each branch hears once in the morning whom to call that day, whichever server is awake. */
+/**
+ * Called again and again by every server: the first one after `morning` tells each branch, the others find that done.
+ */
 export function remindOfEnquiries() {
   const day = today();
   if (day === remindedOn || timeOf(now()) < morning) return;
@@ -90,6 +95,6 @@ export function remindOfEnquiries() {
      where e.open = 1 and e.reminder = ? order by e.branch`,
     day,
   );
-  for (const { branch, organisation } of waiting) store.transaction(() => remind(branch, day), organisation);
+  for (const { branch, organisation } of waiting) store.transaction(() => tellWhomToCall(branch, day), organisation);
   remindedOn = day;
 }

@@ -1,7 +1,9 @@
 /**
- * Taking courses over from the head branch. Each record remembers what it was copied from. To bring them up to date adds
- * what is new and what has changed there, and leaves alone whatever the branch has changed or removed itself. To take them
- * over again also brings back what it removed.
+ * A branch copies courses of the head branch. Each copy has the id of its original in "source".
+ *
+ * - "Import" (`take...`) copies what the branch chooses, and brings back copies that it has removed.
+ * - "Sync" (`sync...`) adds what is new at the head branch and renews what has changed there. What the branch has
+ *   changed or removed itself stays as it is.
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -15,14 +17,14 @@ export interface HeadSubject {
   name: string;
   colour: string;
 }
-/** Whether a "learning_subject s" can be taken over: the head branch takes nothing over from itself. */
-const isOfHeadSql = 's.branch = :head and s.branch <> :branch and s.removed = 0';
+/** Whether the caller's branch can copy a "learning_subject s". The head branch copies nothing from itself. */
+const canBeTakenSql = 's.branch = :head and s.branch <> :branch and s.removed = 0';
 
 export const headSubjectOf = (caller: Caller, id: string) =>
-  store.one<HeadSubject>(`select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${isOfHeadSql}`, {
-    ...sqlValues(caller),
-    id: reveal('learning subject', id),
-  });
+  store.one<HeadSubject>(
+    `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${canBeTakenSql}`,
+    { ...sqlValues(caller), id: reveal('learning subject', id) },
+  );
 
 interface Named {
   id: number;
@@ -31,7 +33,7 @@ interface Named {
 export const headClasses = (caller: Caller) =>
   store.all<Named>(
     `select k.id, k.name from class k where ${classRunsSql} and exists (select 1 from subject_class l
-       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${isOfHeadSql})
+       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${canBeTakenSql})
      order by k.position, k.id`,
     sqlValues(caller),
   );
@@ -48,7 +50,7 @@ export const headSubjects = (caller: Caller, classId: number, what: keyof typeof
     .all<Named & { taken: number }>(
       `select s.id, s.name, ${wasTakenSql[what]} taken
        from learning_subject s join subject_class l on l.learning_subject = s.id
-       where l.class = :classId and ${isOfHeadSql} order by s.id`,
+       where l.class = :classId and ${canBeTakenSql} order by s.id`,
       { ...sqlValues(caller), classId },
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
@@ -72,33 +74,35 @@ function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubje
   ]) {
     store.run(
       `insert into ${table}(learning_subject, ${column})
-       select ?, ${column} from ${table} where learning_subject = ? on conflict do nothing`,
-      id,
-      source,
+       select :id, ${column} from ${table} where learning_subject = :source on conflict do nothing`,
+      { id, source },
     );
   }
+  // Authors whom the branch had taken off the removed copy may write in this one again.
   store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
   return id;
 }
-/** Authors of the head branch write here too when they are on this branch's staff. */
+/**
+ * Authors of the original who are on this branch's staff too become authors of the copy, unless they were taken off
+ * it.
+ */
 const takeAuthors = (id: number, source: number, branch: number) =>
   store.run(
     `insert into subject_author(learning_subject, account)
-     select ?, own.id from subject_author w join account a on a.id = w.account
-       join account own on own.person = a.person and own.branch = ? and own.active = 1 and ${isStaffSql('own')}
-     where w.learning_subject = ? and own.id not in (select account from former_author where learning_subject = ?)
+     select :id, own.id from subject_author w join account a on a.id = w.account
+       join account own on own.person = a.person and own.branch = :branch and own.active = 1 and ${isStaffSql('own')}
+     where w.learning_subject = :source
+       and own.id not in (select account from former_author where learning_subject = :id)
      on conflict do nothing`,
-    id,
-    branch,
-    source,
-    id,
+    { id, branch, source },
   );
 export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
     for (const subject of subjects) takeSubject(caller, subject);
   });
 
+/** The branch's copies "s" whose originals are still there. */
 const findCopies = (branch: number, conditionSql = 'true') =>
   store.all<{ id: number; source: number }>(
     `select s.id, s.source from learning_subject s join learning_subject h on h.id = s.source
@@ -117,16 +121,16 @@ interface Copied {
   table: 'chapter' | 'topic' | 'material';
   parent: string;
   columns: string;
-  /** Columns that a copy gets anew, and their values. */
-  fresh?: { columns: string; values: string };
-  /** Which rows "h" of the head branch can be taken over. */
+  /** Columns whose values are a copy's own, with the SQL of these values. */
+  own?: Record<string, string>;
+  /** Which rows "h" of the head branch can be copied. */
   isReadySql: string;
 }
 const chapters: Copied = {
   table: 'chapter',
   parent: 'learning_subject',
   columns: 'name',
-  // Drafts of the head branch stay there, also what is written in a chapter that was taken back after it was copied.
+  // Drafts stay at the head branch. So does what it writes in a chapter that it has taken back since it was copied.
   isReadySql: 'h.published = 1',
 };
 const topics: Copied = { table: 'topic', parent: 'chapter', columns: 'name', isReadySql: 'true' };
@@ -134,41 +138,46 @@ const material: Copied = {
   table: 'material',
   parent: 'chapter',
   columns: 'kind, title, text, link, size, duration, tag',
-  fresh: { columns: ', time', values: ', :now' },
+  own: { time: ':now' },
   isReadySql: 'true',
 };
 
 /**
- * Copies what belongs to one record of the head branch into its copy, and renews what was copied before. `bringsBack` tells
- * whether that holds for what this branch has removed as well. Answers which row is the copy of which.
+ * Copies the rows that belong to `source`, a record of the head branch, into `target`, its copy. `bringsBack` tells
+ * whether rows that this branch has removed come back. Answers the copies, each with the id of its original.
  */
 function copyRows(
-  { table, parent, columns, fresh, isReadySql }: Copied,
+  { table, parent, columns, own = {}, isReadySql }: Copied,
   source: number,
   target: number,
   bringsBack: boolean,
 ) {
   const values = { source, target, now: now() };
-  const offered = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
+  const offeredSql = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
+  const ownColumns = Object.keys(own).map(column => `, ${column}`);
+  const ownValues = Object.values(own).map(value => `, ${value}`);
+  // Rows that were never copied.
   store.run(
-    `insert into ${table}(${parent}, source, ${columns}${fresh?.columns ?? ''})
-     select :target, h.id, ${columns}${fresh?.values ?? ''} from ${table} h where h.id in (${offered})
+    `insert into ${table}(${parent}, source, ${columns}${ownColumns.join('')})
+     select :target, h.id, ${columns}${ownValues.join('')} from ${table} h where h.id in (${offeredSql})
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
   if (bringsBack) {
     store.run(
-      `update ${table} set removed = 0, changed = 0 where ${parent} = :target and removed = 1 and source in (${offered})`,
+      `update ${table} set removed = 0, changed = 0
+       where ${parent} = :target and removed = 1 and source in (${offeredSql})`,
       values,
     );
   }
+  // Copies that this branch has not changed itself.
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
-     where ${parent} = :target and changed = 0 and removed = 0 and source in (${offered})`,
+     where ${parent} = :target and changed = 0 and removed = 0 and source in (${offeredSql})`,
     values,
   );
   return store.all<{ id: number; source: number; changed: number }>(
-    `select id, source, changed from ${table} where ${parent} = :target and removed = 0 and source in (${offered})`,
+    `select id, source, changed from ${table} where ${parent} = :target and removed = 0 and source in (${offeredSql})`,
     values,
   );
 }
@@ -176,37 +185,35 @@ function copyContent(source: number, target: number, bringsBack: boolean) {
   for (const chapter of copyRows(chapters, source, target, bringsBack)) {
     copyRows(topics, chapter.source, chapter.id, bringsBack);
     for (const copy of copyRows(material, chapter.source, chapter.id, bringsBack)) {
-      if (!copy.changed) copyTopics(copy, chapter.id);
+      if (!copy.changed) copyTopicLinks(copy, chapter.id);
     }
   }
 }
-/** What a text, file or video is about: the copies of the topics that it has at the head branch. */
-function copyTopics({ id, source }: { id: number; source: number }, chapter: number) {
+/** Gives the copy of a text, file or video the topics of its original, as this branch's chapter has them. */
+function copyTopicLinks({ id, source }: { id: number; source: number }, chapter: number) {
   store.run('delete from material_topic where material = ?', id);
   store.run(
-    `insert into material_topic(material, topic) select ?, t.id from material_topic l
-     join topic t on t.source = l.topic and t.chapter = ? where l.material = ?`,
-    id,
-    chapter,
-    source,
+    `insert into material_topic(material, topic) select :id, t.id from material_topic l
+     join topic t on t.source = l.topic and t.chapter = :chapter where l.material = :source`,
+    { id, chapter, source },
   );
 }
 export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
     for (const subject of subjects) copyContent(subject.id, takeSubject(caller, subject), true);
   });
-/** Subjects whose content was never taken over stay without it. */
+/** A subject without any copied chapter stays so: the branch has never asked for its content. */
 export const syncContents = ({ branch }: Caller) =>
   store.transaction(() => {
     const hasContentSql = 'exists (select 1 from chapter where learning_subject = s.id and source is not null)';
     for (const { id, source } of findCopies(branch, hasContentSql)) copyContent(source, id, false);
   });
 
-/* The subjects of a class's timetable, which a branch's courses teach. */
+/* Links: which of the branch's courses teaches a subject of a class's timetable. */
 
 /**
- * Whether the "subject u" of a class can be linked to one of the branch's courses. Where the class studies a course of the
- * same name, there is nothing to do.
+ * Whether the "subject u" of a class still needs a link. It needs none where the class studies a course with the name
+ * of the subject.
  */
 const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
     where t.subject = u.id and s.branch = :branch and s.removed = 0)
@@ -223,7 +230,9 @@ export const unlinkedSubjects = (caller: Caller, classId: number) =>
     ...sqlValues(caller),
     classId,
   });
-/** Each subject of the class is taught by the course at the same place. */
+/**
+ * The first subject is taught by the first course, the second by the second, and so on: both lists are equally long.
+ */
 export const linkSubjects = (subjects: readonly Named[], courses: readonly Named[], classId: number) =>
   store.transaction(() => {
     for (const [index, subject] of subjects.entries()) {

@@ -2,7 +2,9 @@
 import { type Rules, usualRules } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
-/** One whose file says nothing of a rule, or has been applied by an earlier version, does what is usual. */
+/**
+ * The usual rules hold where the file says nothing, and where an earlier version applied it, which knew fewer rules.
+ */
 export const readRules = (text = '{}'): Rules => ({ ...usualRules, ...JSON.parse(text) });
 export const rulesOf = (organisation: number) =>
   readRules(store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)?.rules);

@@ -1,4 +1,4 @@
-/** Joining batches and leaving them: names and numbers are checked here. */
+/** Students of a coaching institute join batches and leave them. */
 import { rupees } from '../../contract/money.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
