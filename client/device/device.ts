@@ -1,6 +1,6 @@
 /**
- * The phone, as far as it is neither files nor database. This is the browser's version: what a browser has no means
- * for does nothing. Modules reach the device through this folder alone.
+ * What the app uses of the phone beside files and database. This is the browser's version: functions for which a
+ * browser has no means do nothing. Modules reach the device through this folder alone.
  */
 import * as keys from './keys.ts';
 import { storage } from './storage.ts';
@@ -25,12 +25,14 @@ export const device = {
     },
   },
 
-  /** The back key. The browser's own is caught by an extra step in its history. */
+  /**
+   * Calls the handler for the back key. A browser would leave the page: an extra step in its history is left instead.
+   */
   onBack(handler: () => void) {
-    const guard = () => history.pushState('orvellium', '');
-    if (history.state !== 'orvellium') guard();
+    const addStep = () => history.pushState('orvellium', '');
+    if (history.state !== 'orvellium') addStep();
     window.addEventListener('popstate', () => {
-      guard();
+      addStep();
       handler();
     });
     window.addEventListener('keydown', event => {
@@ -63,7 +65,7 @@ export const device = {
     window.open(address, '_blank', 'noopener');
   },
 
-  /** A request whose cookies the app needs: answers the cookies that it holds for the address, or nothing. */
+  /** Asks a login address, which sets cookies. Answers these and the text, or nothing when the server refuses. */
   async signInAt(address: string): Promise<{ cookies: string; text: string } | undefined> {
     const signal = AbortSignal.timeout(30_000);
     const answer = await fetch(address, { credentials: 'include', cache: 'no-store', signal });

@@ -3,8 +3,9 @@
  * them, so they stay as they are: here they are called by what they hold.
  */
 
-/** The device's own id, and the push topics that it holds. */
+/** The device's own id. */
 export const device = 'device';
+/** In a browser: the push topics that the page listens to. */
 export const heldTopics = 'device.topics';
 /** Versions of the package that was installed from a store. */
 export const androidPackage = 'android';
@@ -22,10 +23,10 @@ export const knownNumbers = 'plgdusr';
 export const openAccount = 'aobj';
 export const firstName = 'afname';
 export const lastName = 'alname';
-/** Host labels of its file server and its box server. */
+/** Host labels of the file server and the box server of the open account. */
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';
-/** "N" while a student is held back for dues, else "Y"; nothing when no login has said so. */
+/** "N" while the open account's student is held back for dues, else "Y"; missing until a login has said either. */
 export const isLetIn = 'astu';
 /** The ids of all accounts that were opened here since the last Log Out. */
 export const openedAccounts = 'opened';
@@ -53,9 +54,9 @@ export const mediaIsCleared = 'exist';
 export const databaseFailures = 'errcnt';
 /** The edition of the app, which gives it its look. */
 export const edition = 'appCode';
-/** The push topics of the person's accounts. */
-export const topics = 'ptopics';
-/** `signedInMark` once a one-time password was right here. */
+/** The push topics of the person's accounts, which the app has asked the device to listen to. */
+export const accountTopics = 'ptopics';
+/** Holds `signedInMark` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
 export const signInMark = 'logoutdt';
 /** "1" while the server has still to hear of a Log Out. */
 export const isLeaving = 'leaving';

@@ -1,5 +1,6 @@
 /**
- * What belongs to something and what could: one tap moves a row from one list to the other.
+ * Two lists for one record: what is linked to it, as the classes of a subject, and what could be. One tap moves a row
+ * to the other list.
  *
  *   const classes = createLinker({ linked: 'Added Course', others: 'All Courses', add, remove });
  *   classes.open(subject.name, rows)
@@ -15,9 +16,9 @@ import { nameContains, searchBox } from './search.ts';
 export interface Linked {
   name: string;
   id: string;
-  /** Names it in calls. */
+  /** What calls name the row by. */
   key: string;
-  /** Names the link, where there is one. */
+  /** What calls name the link by; null while the row is not linked. */
   link: string | null;
 }
 interface Linker {
@@ -25,19 +26,18 @@ interface Linker {
   others: string;
   /** The others can be searched. */
   searches?: boolean;
-  /** A question before a link is taken away. */
-  asks?: boolean;
+  asksToRemove?: boolean;
   mayChange?(): boolean;
   add(row: Linked): Promise<{ key: string }>;
   remove(row: Linked & { link: string }): Promise<unknown>;
   /** After every change. */
   changed?(): unknown;
-  /** A linked row leads on. */
+  /** Opens a linked row that is tapped. */
   follow?(row: Linked): unknown;
 }
 
 export function createLinker(settings: Linker) {
-  const { linked, others, searches, asks, mayChange = () => true, add, remove, changed, follow } = settings;
+  const { linked, others, searches, asksToRemove, mayChange = () => true, add, remove, changed, follow } = settings;
   const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
   /** A row that was moved goes to the end of the other list, where no search that was typed before hides it. */
   function move(row: Linked, link: string | null) {
@@ -48,16 +48,17 @@ export function createLinker(settings: Linker) {
   async function link(row: Linked) {
     const { rows } = state;
     const made = await ask(add(row), { cover: true });
+    // Meanwhile the lists may have been filled for another record.
     if (made && rows === state.rows) move(row, made.key);
   }
   async function unlink(row: Linked) {
-    if (asks && !(await askSure(`Remove: ${row.name}`))) return;
+    if (asksToRemove && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
     const gone = await ask(remove({ ...row, link: row.link! }), { cover: true });
     if (gone && rows === state.rows) move(row, null);
   }
   const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
-  const nameOf = (row: Linked) =>
+  const nameView = (row: Linked) =>
     row.link && follow
       ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>`
       : html`<span class="row">${text(row)}</span>`;
@@ -67,7 +68,7 @@ export function createLinker(settings: Linker) {
       ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => unlink(row)}>${icon('bin')}</button>`
       : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => link(row)}>${icon('plus')}</button>`;
   }
-  const rowView = (row: Linked) => html`<li class="record">${nameOf(row)}${moveButton(row)}</li>`;
+  const rowView = (row: Linked) => html`<li class="record">${nameView(row)}${moveButton(row)}</li>`;
   const list = (label: string, rows: readonly Linked[]) =>
     rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
@@ -81,12 +82,13 @@ export function createLinker(settings: Linker) {
       ${searches ? searchBox(others, state.search, search) : html`<h2 class="section">${others}</h2>`}
       ${list(others, otherRows)}`;
   };
+  const fill = (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] });
   return {
     view,
-    fill: (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] }),
-    /** A screen of its own. */
+    fill,
+    /** Shows the lists on a screen of their own. */
     open(title: string, rows: readonly Linked[], more: Partial<Screen> = {}) {
-      Object.assign(state, { rows, search: '', moved: [] });
+      fill(rows);
       go({ title, view, ...more });
     },
   };

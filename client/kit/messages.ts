@@ -1,12 +1,12 @@
 /**
- * What pages say. Our own code says texts by name, `say(texts.updated)`; a code is an answer of the server, and can mean
- * another thing on another page.
+ * What pages say. Our own code says a text by its name: `say(texts.updated)`. The server answers with a number, which
+ * can mean different things on different pages: `say(reply.code)` finds the text for this page.
  */
 import { commonCodes } from '../../contract/codes.ts';
 import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
-/** Texts by name, and as the server's codes find them. */
+/** The same texts by name and by the server's number. The type refuses a text whose name has no number in `codes`. */
 export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
   codes: Codes,
   texts: Texts & Record<Exclude<keyof Texts, keyof Codes>, never>,
@@ -61,7 +61,10 @@ export const texts = {
 export const message = (code: number) =>
   settings.messages[code] ?? common.codes[code] ?? `Something went wrong (${code}). Please try again.`;
 
-/** Shows a text, or that of the server's code, in the shell's toast: as a failure unless it tells of a success. */
+/**
+ * Shows a text, or the text for a number of the server, in the shell's toast. Without a `kind` it counts as a
+ * failure, unless it ends in "Successfully".
+ */
 export function say(what: string | number, kind?: 'good' | 'note' | 'bad') {
   const text = typeof what === 'number' ? message(what) : what;
   tell('showError', text, kind ?? (text.endsWith('Successfully') ? 'good' : 'bad'));

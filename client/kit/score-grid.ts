@@ -9,7 +9,7 @@ import './people-sheet.css';
 import './score-grid.css';
 import { html, nothing } from 'lit-html';
 import { drawn, store } from './draw.ts';
-import { digits, keys } from './keypad.ts';
+import { digits, keyButtons } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRowsYet } from './no-rows.ts';
 import { type Beside, room } from './room.ts';
@@ -103,12 +103,12 @@ export function createScoreGrid(changed = () => {}) {
     void run();
   };
   function keysOf(pad: Exclude<Pad, string>) {
-    if ('grades' in pad) return html`<div class="keypad">${keys(pad.grades.slice(0, 10), grade)}</div>`;
+    if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
     if ('digits' in pad)
-      return html`<div class="keypad">${keys(digits, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
+      return html`<div class="keypad">${keyButtons(digits, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
     return html`<div class="heads">${pad.heads.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
-                <span class="keypad">${keys(ratings, key => rate(at, key))}</span></div>`,
+                <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,
     )}</div>`;
   }
   function padView(pad: Exclude<Pad, string>) {

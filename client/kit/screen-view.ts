@@ -4,7 +4,7 @@ import { connection } from '../frame/server.ts';
 import { backButton } from './back-button.ts';
 import { icon } from './icons.ts';
 import { room } from './room.ts';
-import { type HeadingAction, type Layer, nameOf, type Screen } from './stack.ts';
+import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
 function actionButton({ label, icon: drawing, marked, run }: HeadingAction) {
   // Beside a menu there is room to say what is added.
@@ -36,7 +36,7 @@ function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
   const corner = isFirst && screen.corner?.();
   const hasWayBack = !isFirst && !screen.firm;
-  const title = nameOf(screen);
+  const title = screenTitle(screen);
   return html`
     <header class="heading">
       ${corner ? actionButton(corner) : ''}${hasWayBack ? backButton(goBack) : ''}${corner || hasWayBack ? '' : noButton}

@@ -15,7 +15,7 @@ import { onNewDay } from './new-day.ts';
 import { focusAgain, focusHeading, makeRoom, syncShell } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
-import { type Entry, layers, nameOf, newKey, type Screen, screenAside, screenOnTop, stack, top } from './stack.ts';
+import { type Entry, layers, newKey, type Screen, screenAside, screenOnTop, screenTitle, stack, top } from './stack.ts';
 import { guardTaps, isRepeated } from './taps.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
@@ -29,9 +29,9 @@ export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, scr
  */
 export function go(screen: Screen, record: string | false = false) {
   const before = screenOnTop();
-  if (before === screen || (isRepeated() && nameOf(before) === nameOf(screen))) return;
+  if (before === screen || (isRepeated() && screenTitle(before) === screenTitle(screen))) return;
   closeLayers();
-  stack.push({ key: newKey(), screen, changesThen: changesSoFar(), openedBy: document.activeElement });
+  stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;
   tell('leaveScreen');
   syncShell();
@@ -54,13 +54,13 @@ export const leavesSaving = () => isLeavingSaves;
 /** Names of screens that were left during a save, until that is answered. */
 const unanswered = new Set<string>();
 async function waitForAnswer(screen: Screen) {
-  const name = nameOf(screen);
+  const name = screenTitle(screen);
   unanswered.add(name);
   await leftIsSaved();
   unanswered.delete(name);
 }
 /** Names of the screens of which nobody knows yet whether they are saved. */
-export const screensSaving = () => [...unanswered, ...(isSaving() ? [nameOf(screenOnTop())] : [])];
+export const screensSaving = () => [...unanswered, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
 const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
 
@@ -100,7 +100,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const { openedBy } = stack[at]!;
   closeLayers();
   while (stack.length > at) stack.pop()!.screen.afterLeaving?.();
-  Object.assign(top(), { returns: true, changesThen: changesSoFar() } satisfies Partial<Entry>);
+  Object.assign(top(), { returns: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
   tell('leaveScreen');
   screenOnTop().refresh?.();
   syncShell();
@@ -112,7 +112,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
 export async function leaveUnsaved(
   isChanged: () => boolean,
   question = 'Leave without saving ?',
-  about = `Not saved: ${screenOnTop().loses ?? nameOf(screenOnTop())}`,
+  about = `Not saved: ${screenOnTop().loses ?? screenTitle(screenOnTop())}`,
 ) {
   if (leavesSaving() || !isChanged()) return true;
   return showConfirm(question, 'loses', about);
@@ -128,8 +128,8 @@ export async function handleAppBack() {
 
 /** What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another day. */
 function freshen(entry: Entry) {
-  if (entry.changesThen === changesSoFar() || isBusy() || !connection.online) return;
-  entry.changesThen = changesSoFar();
+  if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
+  entry.changesWhenRead = changesSoFar();
   queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
 }
 
@@ -149,7 +149,7 @@ function entryView(entry: Entry) {
 
 /** Draws the page from its first screen on. */
 export function startScreens(home: Screen) {
-  stack.push({ key: newKey(), screen: home, changesThen: changesSoFar() });
+  stack.push({ key: newKey(), screen: home, changesWhenRead: changesSoFar() });
   mount(document.getElementById('app')!, () => {
     makeRoom();
     return html`

@@ -1,4 +1,7 @@
-/** What is open on the page: its screens, one on top of the other, and the layers over them. Nothing is done here. */
+/**
+ * What is open on the page: its screens, one on top of the other, and the layers over them. `screens.ts` opens and
+ * leaves screens, `layers.ts` layers.
+ */
 import type { TemplateResult } from 'lit-html';
 import type { IconName } from './icons.ts';
 import { room } from './room.ts';
@@ -7,11 +10,11 @@ export interface HeadingAction {
   label: string;
   /** Shown in place of the label. */
   icon?: IconName;
-  /** Something new waits behind it. */
+  /** Has a dot, because something new waits behind this action. */
   marked?: boolean;
-  /** Stays in the heading of a full screen, whose foot is taken. */
+  /** Stays right of the title on a `full` screen too, because something else lies at its foot. */
   above?: boolean;
-  /** What it does can't be undone. */
+  /** The action can't be undone. */
   danger?: boolean | undefined;
   run(): unknown;
 }
@@ -26,13 +29,13 @@ export interface Screen {
   full?: boolean;
   /** Stays on view beside what it opens, where there is room for two. */
   stays?: boolean;
-  /** Has no list beside it: it needs the room itself. */
+  /** Needs the whole width, so no list stays beside this screen. */
   alone?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
   firm?: boolean;
   /**
-   * Right of the title; while there are any, the shell's menu icon makes room. On a full screen those without an icon
-   * are what it is there for: they lie at its foot, the main one last.
+   * Buttons right of the title, in place of the shell's menu icon. On a `full` screen those without an icon, as
+   * "Save", lie at the foot, the main one last.
    */
   actions?(): HeadingAction[];
   /** Left of the title of a page's first screen, where the others have their way back. */
@@ -41,15 +44,21 @@ export interface Screen {
   heading?(): TemplateResult;
   /** Asked before the screen is left by its back control; false keeps it. */
   mayLeave?(): boolean | Promise<boolean>;
-  /** What is lost then, where the title doesn't say it: "Marks of 7 B". */
+  /** What somebody loses who leaves without saving, where the title doesn't say it: "Marks of 7 B". */
   loses?: string;
-  /** Something is written here that would end with the page: a browser asks before it is closed or loaded anew. */
+  /**
+   * Whether something is written here that would be lost with the page: then a browser asks before the page is
+   * closed.
+   */
   unsaved?(): boolean;
-  /** After it was left. */
+  /** Called once the screen was left. */
   afterLeaving?(): void;
-  /** Reads anew what no reading shows: after others lay over it, or once a save has ended, well or badly. */
+  /**
+   * Reads the screen's records anew, after other screens lay over it or a save has ended, well or badly. What comes
+   * from `reading.ts` is read anew without this.
+   */
   refresh?(): unknown;
-  /** Opens the record that was open over it before a reload, unless that is gone. Only a desk asks for it. */
+  /** After a reload of the web edition: opens the record that was open over this screen, unless that is gone. */
   reopen?: ((record: string) => unknown) | undefined;
 }
 
@@ -57,13 +66,13 @@ export interface Screen {
 export interface Entry {
   key: number;
   screen: Screen;
-  /** The record that it shows: after a reload the screen below opens that again. */
+  /** The record that the screen shows. After a reload the screen below opens it again, by `reopen`. */
   record?: string | false;
-  /** The changes that had been made when it was read. */
-  changesThen: number;
+  /** `changesSoFar()` when the screen was read: once there are more, it is read anew. */
+  changesWhenRead: number;
   /** What opened it: the focus goes back there. */
   openedBy?: Element | null;
-  /** The one over it was left: it comes back from the other side. */
+  /** The screen over this one was left, so this one slides in from the other side. */
   returns?: boolean;
 }
 /** What lies over the screens. */
@@ -87,11 +96,11 @@ export const newKey = () => ++keys;
 export const top = () => stack.at(-1)!;
 export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
-export const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title());
+export const screenTitle = ({ title }: Screen) => (typeof title === 'string' ? title : title());
 /** The record of each screen over the first one; empty where nothing can open it again. */
 export const recordsOpen = () => stack.slice(1).map(({ record }) => record || '');
 
-/** The list that is on view beside the screen on top. */
+/** The list that is on view beside the screen on top, where a window of the web edition has room for both. */
 export function screenAside(): Screen | undefined {
   if (!WEB) return undefined;
   if (room.heldList) return room.heldList;

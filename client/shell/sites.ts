@@ -56,7 +56,7 @@ function writeAccountCookies(account: Account) {
       bxid: boxServer,
     }),
     usrcookie: JSON.stringify({ users }),
-    tpcscookie: JSON.stringify({ topics: storage.read(keys.topics) ?? [] }),
+    tpcscookie: JSON.stringify({ topics: storage.read(keys.accountTopics) ?? [] }),
     bxid: boxServer,
     fsid: fileServer ?? '',
   };

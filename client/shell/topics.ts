@@ -11,22 +11,22 @@ const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
 /** Subscribes to the topics of these accounts, and of no others: those of an account that is gone end with it. */
 export function followAccounts(accounts: readonly Account[]) {
   const topics = topicsOfAll(accounts, window.OVConfig.topicPrfx);
-  const before = storage.read<string[]>(keys.topics) ?? [];
+  const before = storage.read<string[]>(keys.accountTopics) ?? [];
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
-  storage.write(keys.topics, topics);
+  storage.write(keys.accountTopics, topics);
   alerts.begin();
 }
 
 /** At Log Out only the topic of everybody stays. */
 export function forgetTopics() {
   void alerts.end().catch(console.error);
-  const topics = storage.read<string[]>(keys.topics);
+  const topics = storage.read<string[]>(keys.accountTopics);
   if (!topics) return;
   const own = topics.filter(topic => topic !== everybody());
   push.unsubscribe(own);
   if (WEB) unsubscribeOtherPages(own);
-  storage.remove(keys.topics);
+  storage.remove(keys.accountTopics);
 }
 /**
  * Other pages of the same domain may have registered this browser with a push service: without this the next person at the

@@ -3,4 +3,5 @@ import { addressOf } from '../../../contract/records.ts';
 import { account, name } from '../../frame/session.ts';
 
 /** The account's id stays in it: the server tells late calls of another account by that. */
-export const nameAddress = () => history.replaceState(null, '', `${addressOf(account, name)}&account=${account.id}`);
+export const putAccountInAddress = () =>
+  history.replaceState(null, '', `${addressOf(account, name)}&account=${account.id}`);

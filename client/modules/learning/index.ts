@@ -3,11 +3,11 @@ import './learning.css';
 import { isStudent } from '../../frame/session.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
-import { nameAddress } from './address.ts';
+import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
 import { messages } from './texts.ts';
 
-nameAddress();
+putAccountInAddress();
 startPage({
   frame: 'elearn',
   item: 'LMS',

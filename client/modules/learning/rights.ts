@@ -1,4 +1,4 @@
-/** What this account may do here: who manages the courses has the administrators' controls. */
+/** What this account may do on the learning page. */
 import type { OrgType } from '../../../contract/records.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
@@ -15,11 +15,12 @@ export interface Entry {
   /** In this kind of institute alone. */
   only?: OrgType;
 }
-export const isOffered = ({ right, only = account.type }: Entry) => only === account.type && may(right);
+export const isOffered = ({ right, only }: Entry) => (!only || only === account.type) && may(right);
 
 const state = store({ manages: may('learn') });
+/** Whoever manages the courses works on all subjects; others of the staff on those that they are authors of. */
 export const managesCourses = () => state.manages;
-/** The server's word: the right can be given and taken while the account is open. */
+/** Called with what the server says: an administrator can give or take the right while this account is open. */
 export const setManagesCourses = (manages: boolean) => {
   state.manages = manages;
 };

@@ -38,33 +38,36 @@ import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './
 
 const server = serviceOf(feedService);
 
-interface AttendanceRow {
+/** The one row of the device's table "attendance", which has the fee as well. */
+interface Summary {
   days: string | null;
   starts: string | null;
   ends: string | null;
   payment: DashboardState['payment'] | null;
+  /** The outstanding fee, and the form in which a payment names it. */
   owed: string | null;
   sum: string | null;
 }
 type CalendarRow = Omit<CalendarEntry, 'id'>;
-/* The device has the wire's letters, which earlier versions and other pages read too. */
-const keptAttendance = { payment: `payment:${onlinePayment}` };
+/* Which columns of the device's tables hold letters: other pages and earlier versions of the app read these too. */
+const keptSummary = { payment: `payment:${onlinePayment}` };
 const keptEntry = { type: `type:${entryType}` };
 const keptFee = { type: `type:${feeType}` };
 const state = store({
-  attendance: undefined as AttendanceRow | undefined,
+  summary: undefined as Summary | undefined,
   calendar: [] as CalendarRow[],
   fees: [] as readonly FeeLine[],
 });
 
+/** Draws what the device has. `answered` tells whether that is the server's answer already. */
 async function show(answered: boolean) {
-  const [[attendance], calendar, fees] = await Promise.all([
+  const [[summary], calendar, fees] = await Promise.all([
     ownRows<object>(attendanceTable),
     ownRows<object>(calendarTable, { sql: 'ORDER BY rowid' }),
     ownRows<object>(feeTable, { sql: 'ORDER BY rowid' }),
     showDrive(answered),
   ]);
-  state.attendance = attendance && recordFromWire<AttendanceRow>(attendance, keptAttendance);
+  state.summary = summary && recordFromWire<Summary>(summary, keptSummary);
   state.calendar = calendar.map(row => recordFromWire<CalendarRow>(row, keptEntry));
   state.fees = fees.map(row => recordFromWire<FeeLine>(row, keptFee));
 }
@@ -72,8 +75,8 @@ async function show(answered: boolean) {
 async function load() {
   const reply = await quietly(server.dashboard, { part: 'all' });
   if (!reply) return undefined;
-  const { calendar, folders, fees, state, polls } = reply;
-  const { days, starts, ends, payment, owed, sum } = state;
+  const { calendar, folders, fees, polls } = reply;
+  const { days, starts, ends, payment, owed, sum } = reply.state;
   await sql([
     ...(calendar
       ? replaceOwn(
@@ -88,29 +91,31 @@ async function load() {
         recordToWire({ name, day, amount, type, owed: owed ?? '0' }, keptFee),
       ),
     ),
-    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, keptAttendance)]),
+    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, keptSummary)]),
   ]);
   await show(true);
   const [poll] = polls;
   if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
+  // Everything came at once: `refresher` need not ask for more.
   return false;
 }
 const refresh = refresher(load, { always: true });
 
 /** Shows what the device has, then what the server says. */
 export async function refreshDashboard() {
-  if (!state.attendance) await show(false);
+  if (!state.summary) await show(false);
   await refresh();
 }
 
-const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
+/** By the letter that a student's day has in `contract/days.ts`. */
+const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
-function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
+function attendanceTile({ days: letters, starts, ends }: Summary) {
   if (!starts || !ends) return undefined;
   const days = letters ?? '';
   if (!isSchool) return lessonsTile(days, starts, ends);
   const last = lastAbsence(days, starts, schoolDay());
-  const share = presence(days, account.role);
+  const percent = presence(days, account.role);
   const absences = (key: string) => {
     const found = absencesIn(days, starts, key);
     return found.length
@@ -118,14 +123,14 @@ function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
       : html`<p class="none">No Absent</p>`;
   };
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
-  // Whoever waits for the next class still has the days of the session that is over.
+  // After the session its last month opens: students who wait for the next class have no newer days.
   const newest = schoolDay() < ends ? schoolDay() : ends;
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(last),
-    about: isStudent ? (todays[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
-    note: share && `${share} %`,
+    about: isStudent ? (todayTexts[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
+    note: percent && `${percent} %`,
     details: () => attendanceMonths(months, newest.slice(0, 7)),
   });
 }
@@ -152,19 +157,21 @@ function calendarTile(entries: readonly CalendarRow[]) {
     details: () =>
       calendarMonths(
         keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
-        // A month without entries has none to show: the next one that has, not what was a year ago.
+        // This month opens, or the next one that has entries.
         keys.find(key => key >= schoolDay().slice(0, 7)) ?? '',
       ),
   });
 }
 
-async function payOnline(sum: string | null, activity?: (typeof institute.payable)[number]) {
-  const { payment, owed } = state.attendance!;
+type Payable = (typeof institute.payable)[number];
+/** Pays for an activity, or without one the outstanding fee. */
+async function payOnline(sum: string | null, activity?: Payable) {
+  const { payment, owed } = state.summary!;
   if (payment === 'notActivated') return say('Online payment is not activated');
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
   if (payment === 'active' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
-function feeTile({ owed, sum }: AttendanceRow) {
+function feeTile({ owed, sum }: Summary) {
   const receipts = isSchool && wayTo('receipts');
   return tile({
     name: 'Fee',
@@ -177,11 +184,11 @@ function feeTile({ owed, sum }: AttendanceRow) {
     details: () => feeLines(state.fees, owed ?? '0'),
   });
 }
-/** Where teachers look for them first. */
+/** Teachers look for attendance, homework and marks at the top of the home first. */
 const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
 /** What a student can pay for beside the fee. */
-const payableTile = (activity: (typeof institute.payable)[number]) => {
+const payableTile = (activity: Payable) => {
   const { item, name, about, amount: price, sum } = activity;
   return tile({
     name: 'To pay',
@@ -194,16 +201,17 @@ const payableTile = (activity: (typeof institute.payable)[number]) => {
 };
 
 export function dashboardView(): TemplateResult {
-  const { attendance, calendar } = state;
+  const { summary, calendar } = state;
+  // Staff of a coaching institute have none of these tiles.
   if (!isSchool && !isStudent) return html``;
-  /** A tile has its place before the first answer. */
-  const known = (draw: (attendance: AttendanceRow) => unknown) =>
-    attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
+  /** Until the first answer an empty tile keeps the place, so that nothing below it jumps. */
+  const onceKnown = (draw: (summary: Summary) => unknown) =>
+    summary ? draw(summary) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
     ${isStudent || isAdmin ? '' : classWorkTile()}
-    ${isStudent || (isSchool && !isAdmin) ? known(attendanceTile) : ''}
-    ${isSchool ? known(() => calendarTile(calendar)) : ''}
-    ${isStudent ? known(feeTile) : ''}
+    ${isAdmin ? '' : onceKnown(attendanceTile)}
+    ${isSchool ? onceKnown(() => calendarTile(calendar)) : ''}
+    ${isStudent ? onceKnown(feeTile) : ''}
     ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}
   </div>`;
 }

@@ -17,7 +17,7 @@ interface Recipient {
 /** As many names as a phone has room for above the message. */
 const mostNames = 4;
 /** Who gets a message, as its screen says. */
-export function everybody(recipients: readonly Pick<Recipient, 'name'>[]) {
+export function recipientsText(recipients: readonly Pick<Recipient, 'name'>[]) {
   const names = recipients.map(({ name }) => name);
   const rest = names.length - mostNames;
   return `To ${rest > 1 ? `${names.slice(0, mostNames).join(', ')} and ${rest} others` : names.join(', ')}`;
@@ -32,7 +32,7 @@ export function writeSms(draft: string, to: readonly Recipient[]) {
   go(
     formScreen({
       title: 'Send SMS',
-      purpose: everybody(to),
+      purpose: recipientsText(to),
       form,
       button: 'Send',
       keeps: true,

@@ -12,13 +12,13 @@ import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
 import { channel } from '../messages/channel.ts';
-import { everybody } from '../messages/sms.ts';
+import { recipientsText } from '../messages/sms.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
 
-/** What is written stays with the route that it is for. */
-function writeLetter(route: string, to: readonly Traveller[]) {
+/** A message that was begun and not sent is kept for this route, and not shown at another one. */
+function writeMessage(route: string, to: readonly Traveller[]) {
   const form = createForm([
     channel,
     { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
@@ -27,7 +27,7 @@ function writeLetter(route: string, to: readonly Traveller[]) {
   go(
     formScreen({
       title: 'SMS',
-      purpose: everybody(to),
+      purpose: recipientsText(to),
       form,
       button: 'Send',
       more: () =>
@@ -53,7 +53,7 @@ export async function showTravellers({ id: route }: Route) {
     title: 'Travellers',
     full: true,
     actions: () =>
-      travellers.rows.length ? [{ label: 'Send SMS', run: () => writeLetter(route, travellers.rows) }] : [],
+      travellers.rows.length ? [{ label: 'Send SMS', run: () => writeMessage(route, travellers.rows) }] : [],
     view: () =>
       travellers.view(
         one =>
@@ -72,14 +72,16 @@ export async function showTravellers({ id: route }: Route) {
 
 /** Puts students of a class on the route, or takes them off. */
 export async function chooseTravellers({ id: route }: Route) {
-  const places = await ask(server.places(), { cover: true });
-  if (!places) return;
+  const reply = await ask(server.places(), { cover: true });
+  if (!reply) return;
+  const { places } = reply;
   go({
-    title: places.places[0]?.title ?? 'Select Class',
+    // The server sends the heading with each place.
+    title: places[0]?.title ?? 'Select Class',
     look: 'choosing',
     full: true,
     view: () =>
-      html`<ul class="list" aria-label="Classes">${places.places.map(
+      html`<ul class="list" aria-label="Classes">${places.map(
         ({ id, name }) => html`<li><button class="row" @click=${() => chooseStudents(route, id)}>
         <span class="text"><b>${name}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
@@ -95,6 +97,7 @@ async function chooseStudents(route: string, place: string) {
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
     const changed = boarding.changed().map(({ id }) => id);
     boarding.doubt();
+    // An empty text would put the whole list as it stands here in place of what a colleague has saved meanwhile.
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
     if (await ask(call, { done: texts.saved })) boarding.settle(rows);
   };

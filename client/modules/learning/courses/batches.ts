@@ -43,7 +43,7 @@ async function openSubject(batch: Batch, subject: Subject) {
     linked: 'Added Chapters',
     others: 'All Chapters',
     searches: true,
-    asks: true,
+    asksToRemove: true,
     mayChange: managesCourses,
     add: ({ key }) => courses.linkChapter({ batch: batch.key, chapter: key }, unwritten),
     remove: ({ link, key }) => courses.unlinkChapter({ batchChapter: link, chapter: key, batch: batch.key }),

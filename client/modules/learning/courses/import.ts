@@ -1,4 +1,4 @@
-/** Taking courses over from the head branch, and linking the subjects of new classes to the branch's own. */
+/** A branch copies courses of the head branch, and says which of its courses teach the subjects of new classes. */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { importService } from '../../../../contract/services/imports.ts';
@@ -20,7 +20,7 @@ const server = serviceOf(importService);
 interface Class {
   name: string;
   key: string;
-  /** The same class in this branch. */
+  /** The key of the same class in this branch. */
   own?: string;
 }
 interface Subject {
@@ -30,7 +30,10 @@ interface Subject {
   /** This branch has it, or its content, already. */
   taken?: boolean | null;
 }
-/** One of the three pages: a class is picked, its subjects are chosen, and those that were sent leave the list. */
+/**
+ * What the three pages differ in. On each a class is picked and its subjects are chosen; once sent, these leave the
+ * list.
+ */
 interface Page<Reply> {
   title: string;
   readClasses(): Promise<{ classes: readonly Class[] }>;
@@ -44,10 +47,12 @@ interface Page<Reply> {
 const state = store({
   classes: [] as readonly Class[],
   schoolClass: undefined as Class | undefined,
-  /** What the server told of the class; nothing before it has. */
+  /** The server's answer for the picked class; nothing until it is there. */
   reply: undefined as unknown,
   subjects: [] as readonly Subject[],
-  /** By the key of a subject: "Y" for a tick, or the key of the course that is to teach it. */
+  /**
+   * By the key of a subject: "ticked", or on the page that links subjects the key of the course that is to teach it.
+   */
   chosen: {} as Record<string, string>,
 });
 const choose = (key: string, value: string) => {
@@ -56,6 +61,7 @@ const choose = (key: string, value: string) => {
 
 const chosenSubjects = () => state.subjects.filter(({ key }) => state.chosen[key]);
 
+/** Answers the function that opens the page. */
 function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
   async function pickClass(picked: string) {
     const schoolClass = state.classes.find(({ key }) => key === picked);
@@ -111,11 +117,16 @@ const tickBox = (name: string, isTicked: boolean, change: (isTicked: boolean) =>
 function tickBoxes(subjects: readonly Subject[]) {
   const areAllTicked = subjects.every(({ key }) => state.chosen[key]);
   function tickAll(isTicked: boolean) {
-    state.chosen = Object.fromEntries(subjects.map(({ key }) => [key, isTicked ? 'Y' : '']));
+    state.chosen = Object.fromEntries(subjects.map(({ key }) => [key, isTicked ? 'ticked' : '']));
   }
   return html`<ul class="list ticks" aria-label="Subjects">
     ${subjects.map(({ key, name, taken }) =>
-      tickBox(name, !!state.chosen[key], isTicked => choose(key, isTicked ? 'Y' : ''), taken ? 'Imported before' : ''),
+      tickBox(
+        name,
+        !!state.chosen[key],
+        isTicked => choose(key, isTicked ? 'ticked' : ''),
+        taken ? 'Imported before' : '',
+      ),
     )}
     ${tickBox('All', areAllTicked, tickAll)}</ul>`;
 }

@@ -20,7 +20,7 @@ import { classOrder, endNarrowing, loadSubjects, narrowed, type Subject, subject
 async function add(name: string, line: Written) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
   const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, line));
-  // Until it is known to be saved, a second try is the same call.
+  // Not before it is saved: a second try has to send the same colour, or the server would add a second subject.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;
 }
@@ -36,7 +36,10 @@ const names = createNaming<Subject>({
   ],
 });
 
-/** Opens a subject of the page's address. The home is drawn before its subjects are read, so they are waited for. */
+/**
+ * After a reload: opens the subject that the page's address names. It waits for the subjects, which are read after
+ * the home.
+ */
 export const reopenSubject = rowOpener(async () => {
   await loadSubjects();
   return subjects.value;
@@ -61,7 +64,7 @@ export const menuOfSubjects = () =>
         open: () => open(subject),
       }))
     : [];
-/** Classes and authors of a subject are kept as one text. */
+/** The names in `classes` or `authors` of a subject, each of which is one text. */
 const readNames = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (
@@ -102,7 +105,7 @@ const isShown = ({ name, authors, classes }: Subject) =>
   (nameContains(name, narrowed.search) || nameContains(authors, narrowed.search)) &&
   (!narrowed.class || readNames(classes).includes(narrowed.class));
 
-function writtenList(list: readonly Subject[]) {
+function staffList(list: readonly Subject[]) {
   if (!list.length) {
     return noRows('book', {
       text: 'No subjects yet',
@@ -125,8 +128,11 @@ const subjectsView = () =>
           ? html`<ul class="tiles" aria-label="Your Subjects">${list.map(tile)}</ul>`
           : noRows('book', { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
-    : html`${subjects.view(writtenList)}${managesCourses() ? names.adding() : ''}`;
-/** The home calls this whenever it is opened or refreshed, and when somebody turns to the tab again. */
+    : html`${subjects.view(staffList)}${managesCourses() ? names.adding() : ''}`;
+/**
+ * Reads the subjects anew and answers the function that draws them. The home calls this whenever it is opened or
+ * refreshed, and when somebody turns to the tab again.
+ */
 export function showSubjects() {
   void loadSubjects();
   return subjectsView;
