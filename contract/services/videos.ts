@@ -5,10 +5,11 @@ import { adds, as, type Row, reads, service, sets, takesBack } from '../service.
 /** Managers are those who run the community. */
 export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = Choice<typeof videoAudience>;
-const reach = 'reach:branch-B|institute-O' as const;
+export const videoReach = 'branch-B|institute-O';
 
 /** `video` is the one that the caller has `watched` last. */
-const categories = `id name ${reach} watched:yes? video? videos# audience:${videoAudience} language key=xd1` as const;
+const categories =
+  `id name reach:${videoReach} watched:yes? video? videos# audience:${videoAudience} language key=xd1` as const;
 /** `video` names it at the site. `published` in the app, `website` on the institute's. */
 const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;
@@ -18,7 +19,7 @@ const made = { id: as<number>('lastInsertId') };
 /** What the site says, as its own text; `contract/video-links.ts` reads it. */
 const site = { found: as<string>('xl') };
 
-const category = `name:words100 language:text50 audience:${videoAudience} ${reach}` as const;
+const category = `name:words100 language:text50 audience:${videoAudience} reach:${videoReach}` as const;
 
 export const videoService = service('dwrCommunityGroupService', {
   siteData: reads('getYtubeDta', 'staff', 'video', site),

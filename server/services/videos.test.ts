@@ -59,6 +59,13 @@ test('videos reach those whom their category is for, once they are published', a
   await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
+  // Pages of the version before name what stood in a choice by its letter.
+  const change = (seen: string[]) =>
+    own.changeCategory({ ...plays, audience: 'students', category: id, changed: 'audience,reach', seen });
+  await assert.rejects(change(['A', 'B']), refused(commonCodes.changedMeanwhile));
+  await change(['E', 'B']);
+  await change(['students', 'branch']);
+
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
     await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(commonCodes.notValid));
   await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));

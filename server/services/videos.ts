@@ -1,6 +1,6 @@
 /** The library of videos, and what the public video site says about any. */
-import { wordOf } from '../../contract/kinds.ts';
-import { videoAudience, videoService } from '../../contract/services/videos.ts';
+import { wireKind, wordOf } from '../../contract/kinds.ts';
+import { videoAudience, videoReach, videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
@@ -43,6 +43,18 @@ const fromEntered = ({ branch }: Caller, { reach, ...details }: Entered): Catego
   ...details,
   branch: reach === 'institute' ? null : branch,
 });
+/** A page of the version before names what stood in a choice by its letter. */
+const choices = new Map<string, string>([
+  ['audience', videoAudience],
+  ['reach', videoReach],
+]);
+function seenInWords(changed: string, seen: readonly string[]) {
+  const names = changed.split(',');
+  return seen.map((text, index) => {
+    const choice = choices.get(names[index] ?? '');
+    return choice ? String(wireKind(choice).fromWire(text)) : text;
+  });
+}
 
 serve(videoService, {
   siteData: async (_, { video }) => ({ found: await siteData(video) }),
@@ -62,7 +74,7 @@ serve(videoService, {
     return { id, found: String(id) };
   },
   changeCategory(caller, { category, changed, seen, place: _, ...entered }) {
-    const merged = withSeenChanges<Entered>(toEntered(category), entered, changed, seen);
+    const merged = withSeenChanges<Entered>(toEntered(category), entered, changed, seenInWords(changed, seen));
     if (!merged) return outdated;
     changeCategory(category, fromEntered(caller, merged));
     return {};
