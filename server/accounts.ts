@@ -1,9 +1,10 @@
 /** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
 import type { FastifyInstance } from 'fastify';
+import { orgTypes } from '../contract/records.ts';
 import { cookieOptions } from './calls.ts';
 import { addPhone } from './domain/alerts.ts';
 import { openAccount } from './domain/callers.ts';
-import { isHeld } from './domain/fees.ts';
+import { owesTooMuch } from './domain/fees.ts';
 import { openStream } from './domain/push.ts';
 import { reveal } from './domain/secrets.ts';
 import { endSession, sessionLife } from './domain/signin.ts';
@@ -12,17 +13,18 @@ import { log } from './log.ts';
 import { type Phone, pushKey } from './push-service.ts';
 import { settings } from './settings.ts';
 
-/** Where the app's cookies hold. */
+/** The app's cookies are sent to all its hosts and paths. */
 const everywhere = { path: '/', domain: settings.domain };
+/** The address names the account twice, because separately installed pages ask for it so. */
 interface LoginAddress {
-  Params: { context: string; role: string; id: string; again: string; key: string };
+  Params: { context: string; role: string; id: string; sameId: string; key: string };
 }
 
 export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
   const { keysIn, sessionIn } = knownBy(cookies);
-  server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
+  server.get<LoginAddress>('/:context/admin/:role/:id/:sameId/:key', async (request, reply) => {
     const { context, role, id, key } = request.params;
-    const type = { School: 'S', Coaching: 'C' }[context];
+    const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];
     const session = sessionIn(request);
     const keys = keysIn(request);
     const opened = type && session && openAccount(session, { type, role, id, key }, keys.login);
@@ -36,14 +38,16 @@ export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
       .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
-      .send(isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
+      .send(owesTooMuch(Number(reveal('account', id))) ? 'dues' : 'ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
     const session = sessionIn(request);
     // The status 204 tells a browser not to ask again.
     if (!session) return reply.code(204).send();
-    openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
+    // An address may name `topics` several times, each time with several, joined by ",".
+    const topics = [request.query.topics ?? []].flat().join(',').split(',');
+    openStream(session, topics, reply);
   });
 
   server.get('/push/key', async () => pushKey());

@@ -29,14 +29,18 @@ function openLayer(layer: Omit<Layer, 'key'>) {
 export function showOverlay(
   label: string,
   view: () => TemplateResult,
-  { kind = 'box', firm = false, closed = () => {} }: { kind?: Layer['kind']; firm?: boolean; closed?(): void } = {},
+  {
+    kind = 'box',
+    ignoresTapsBeside = false,
+    closed = () => {},
+  }: { kind?: Layer['kind']; ignoresTapsBeside?: boolean; closed?(): void } = {},
 ) {
   closeLayers();
   const close = openLayer({
     label,
     kind,
     view,
-    firm,
+    ignoresTapsBeside,
     dismiss() {
       close();
       closed();
@@ -65,7 +69,7 @@ export function showConfirm(
     const close = openLayer({
       label: about ? `${about}. ${question}` : question,
       kind: 'box',
-      firm: true,
+      ignoresTapsBeside: true,
       dismiss: end(false),
       view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
         <div class="answers"><button class="main ${meansLoss ? '' : 'soft'}" data-first @click=${end(false)}>No</button>

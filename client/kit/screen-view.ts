@@ -35,7 +35,7 @@ const noButton = html`<span class="side"></span>`;
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
   const corner = isFirst && screen.corner?.();
-  const hasWayBack = !isFirst && !screen.firm;
+  const hasWayBack = !isFirst && !screen.hasNoWayBack;
   const title = screenTitle(screen);
   return html`
     <header class="heading">
@@ -62,7 +62,7 @@ export function screenView(screen: Screen, isFirst: boolean, goBack: () => unkno
 
 export const layerView = (layer: Layer) => html`
   <div class="layer ${layer.kind}" @click=${(event: Event) => {
-    if (event.target === event.currentTarget && !layer.firm) layer.dismiss?.();
+    if (event.target === event.currentTarget && !layer.ignoresTapsBeside) layer.dismiss?.();
   }}>
     <div class="panel" role="dialog" aria-modal="true" aria-label=${layer.label}>${layer.view()}</div>
   </div>`;

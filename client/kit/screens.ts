@@ -73,7 +73,7 @@ if (WEB) {
 /** One step back, if the screen agrees; false when there is none. What is being saved has its time first. */
 export async function goBack(): Promise<boolean> {
   const { key, screen } = top();
-  if (stack.length < 2 || screen.firm) return false;
+  if (stack.length < 2 || screen.hasNoWayBack) return false;
   if (keyBeingLeft === key) return true;
   keyBeingLeft = key;
   try {

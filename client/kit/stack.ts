@@ -32,7 +32,7 @@ export interface Screen {
   /** Needs the whole width, so no list stays beside this screen. */
   alone?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
-  firm?: boolean;
+  hasNoWayBack?: boolean;
   /**
    * Buttons right of the title, in place of the shell's menu icon. On a `full` screen those without an icon, as
    * "Save", lie at the foot, the main one last.
@@ -85,7 +85,7 @@ export interface Layer {
   /** By the back key, Escape or a tap beside it. */
   dismiss?(): void;
   /** A tap beside it does nothing. */
-  firm?: boolean;
+  ignoresTapsBeside?: boolean;
 }
 
 export const stack: Entry[] = [];

@@ -50,7 +50,7 @@ export async function upload(source: Source, settings: Upload) {
         composer.discard();
         close();
       }}>Cancel</button><button class="main" @click=${keep}>Save</button></div></div>`,
-    { firm: true, closed: composer.discard },
+    { ignoresTapsBeside: true, closed: composer.discard },
   );
 }
 

@@ -2,6 +2,8 @@
 import { adds, as, ensures, reads, service, takesBack } from '../service.ts';
 
 export const areaCount = 4;
+/** What calls send as the kind of a cycle: there is no other kind. */
+export const cycleKind = 'B';
 
 export const meetingService = service('dwrCoachingOVService', {
   /** Every area, and the chosen ones joined by ",". */

@@ -9,7 +9,7 @@ import { hasAskedElsewhere, mayAskElsewhere } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
-import { isOnTrial } from './signin.ts';
+import { isTrialBranch } from './signin.ts';
 
 const codeLife = 10 * minute;
 const mostTries = 5;
@@ -20,7 +20,7 @@ const mostWaiting = 10;
 
 /** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
-  if (isOnTrial(caller.branch)) return 'unsent';
+  if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);
   const outcome = store.transaction(() => saveCode(caller, what, hash, to), caller.organisation);

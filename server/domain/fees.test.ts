@@ -11,10 +11,10 @@ import {
   carriedBalance,
   charge,
   chargeForClass,
-  isHeld,
   offer,
   openCharges,
   optionalCharges,
+  owesTooMuch,
   removeCharge,
   sumOf,
 } from './fees.ts';
@@ -54,21 +54,21 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   receiveMoney(2, { mode: payMode.cash, amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
   assert.equal(figures().dues, '500.50');
-  assert.equal(isHeld(1), true);
+  assert.equal(owesTooMuch(1), true);
   // Somebody else owes as much, since yesterday.
   charge(3, { name: 'Fee', amount: 50_050, day: daysAgo(1) });
-  assert.equal(isHeld(3), false);
+  assert.equal(owesTooMuch(3), false);
 
   takePayment(openPayment(1, trip)!);
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
   const last = receiveMoney(1, { mode: payMode.cash, amount: 50_050, day });
-  assert.equal(isHeld(1), false);
+  assert.equal(owesTooMuch(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
   takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
   assert.equal(cancelReceipt({ id: last }), undefined);
-  assert.equal(isHeld(1), true);
+  assert.equal(owesTooMuch(1), true);
 });
 
 test('a class is charged once: all of it on admission, what every year costs to those who come from another', () => {

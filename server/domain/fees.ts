@@ -63,7 +63,7 @@ export const carriedBalance = (account: number) => balanceOf(account) - sumOf(op
  * Whether the branch keeps a student out of the app: as much as it has set has been owed for as long as it has set. Money
  * pays what is oldest first, so what was charged since does not count.
  */
-export function isHeld(account: number) {
+export function owesTooMuch(account: number) {
   const { leastDebt, days } = store.one<{ leastDebt: number | null; days: number }>(
     `select b.held_from leastDebt, b.held_after days from account a join branch b on b.id = a.branch where a.id = ?`,
     account,

@@ -12,14 +12,14 @@ import { mayMail, waitForTurn } from './budget.ts';
 import { fullNameSql, instituteOf } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
-import { isOnTrial } from './signin.ts';
+import { isTrialBranch } from './signin.ts';
 
 /** Letters that go at a time. */
 const portion = 100;
 
 /** The mailing goes with its item: once a newer one has taken its place in the feed, the rest of the mail stays here. */
 export function mailItem(item: number, branch: number, audience: readonly Group[]) {
-  if (!canSend('mail') || isOnTrial(branch)) return;
+  if (!canSend('mail') || isTrialBranch(branch)) return;
   store.addWithoutId('mailing', { item, branch, audience: JSON.stringify(audience) });
 }
 

@@ -13,7 +13,7 @@ import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
-import { isOnTrial } from './signin.ts';
+import { isTrialBranch } from './signin.ts';
 
 const noneLeft = { errorCode: activityCodes.noSmsLeft };
 const onTrial = refuse('Everybody can try the app here, so nothing is sent');
@@ -28,7 +28,7 @@ export const sendSms = (branch: number, numbers: Iterable<string>, text: string)
   sendEach(branch, [{ numbers, text }]);
 /** Several texts, each to numbers of its own: all of them go, or none. */
 export function sendEach(branch: number, letters: readonly Letter[]): Refusal | undefined {
-  if (isOnTrial(branch)) return onTrial;
+  if (isTrialBranch(branch)) return onTrial;
   const all = letters.map(({ numbers, text }) => ({
     text,
     wanted: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
@@ -51,7 +51,7 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
 
 /** Mail costs nothing. */
 export function sendMail(branch: number, addresses: Iterable<string>, text: string): Refusal | undefined {
-  if (isOnTrial(branch)) return onTrial;
+  if (isTrialBranch(branch)) return onTrial;
   for (const address of new Set(addresses)) sendOut(address, 'mail', text);
   return undefined;
 }

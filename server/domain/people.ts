@@ -19,7 +19,7 @@ import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
 import { reveal } from './secrets.ts';
-import { isForAll, isOnTrial } from './signin.ts';
+import { isTrialBranch, isTrialNumber } from './signin.ts';
 
 export interface Member {
   id: number;
@@ -164,12 +164,12 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  * rights, and nobody gives them the own one.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
-  if (isForAll(namesOf(member).phone)) return false;
+  if (isTrialNumber(namesOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
-  if (isOnTrial(branch)) return;
+  if (isTrialBranch(branch)) return;
   const who = wholeName(first, last) || 'The account of this number';
   const place = instituteOf(branch);
   const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;

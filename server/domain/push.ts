@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
 import { hold, mayHold } from './budget.ts';
 import { topicsOfStudents } from './places.ts';
-import { type Session, sessionsEnded } from './signin.ts';
+import { type Session, sessionsEndedWord } from './signin.ts';
 
 const prefixes = ['', 'ts'];
 const keepAlivePause = 25_000;
@@ -67,7 +67,7 @@ export function notify(topics: Iterable<string>, word: PushWord) {
 function passOn(news: string) {
   // Behind the word stand topics, or the hashes of the sessions that have ended.
   const [word, ...names] = news.split(' ');
-  if (word === sessionsEnded) return closeStreams(({ hash }) => names.includes(hash));
+  if (word === sessionsEndedWord) return closeStreams(({ hash }) => names.includes(hash));
   const listening = new Set(names.flatMap(topic => [...(streams.get(topic) ?? [])]));
   for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);
 }

@@ -7,8 +7,9 @@ import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from '.
 const pinTries = 5;
 /** A PIN can be set for this long after a one-time password. */
 const timeToSetPin = 15 * minute;
-/** A session `s` lasts for so long after its person signed in, or has last opened an account there. */
+/** A session lasts for a year after the sign-in, and after each time that an account was opened in it. */
 export const sessionLife = 365 * dayLength;
+/** Whether the session `s` still lasts; `:oldest` is the time one `sessionLife` ago. */
 export const isSignedInSql = `(s.created > :oldest or exists (select 1 from login where session = s.hash and opened > :oldest))`;
 
 export interface Phone {
@@ -27,10 +28,10 @@ export const phoneOf = (number: string) =>
 export const personKey = (number: string) => opaque('person', number);
 export const numberOf = (key: string) => reveal('person', key);
 
-/** What became of a try. */
+/** What became of a typed PIN or one-time password; "blocked" after too many wrong ones. */
 export type Outcome = 'right' | 'wrong' | 'blocked';
 
-/** Answers "spent" for the wrong PIN that was the last one. */
+/** Answers "spent" for the wrong PIN that used up the last try: from then on the number is "blocked". */
 export async function checkPin(number: string, pin: string): Promise<Outcome | 'spent'> {
   const phone = phoneOf(number);
   if (!phone?.pin) return 'wrong';
@@ -45,20 +46,24 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
   return 'right';
 }
 
-/** Everybody tries the app with this number. So nobody makes it the own one: it has no PIN, and its holder proves nothing. */
-export const isForAll = (number: string) => number === settings.deployment.trial?.number;
-/** Whoever tries the app acts for this branch: nothing leaves the house from there. */
-export const isOnTrial = (branch: number) =>
+/**
+ * The number with which everybody may try the app. Nobody can set a PIN for it, which would lock out the others, and
+ * whoever signs in with it has not proved who they are.
+ */
+export const isTrialNumber = (number: string) => number === settings.deployment.trial?.number;
+/** Whether strangers who try the app have an account in this branch: no SMS or mail may be sent in its name. */
+export const isTrialBranch = (branch: number) =>
   !!settings.deployment.trial &&
   !!store.one(
     'select 1 from account a join person p on p.id = a.person where a.branch = ? and p.phone = ?',
     branch,
     settings.deployment.trial.number,
   );
-export const isCode = (text: string) => /^\d{4}$/.test(text);
-/** Whoever has a new PIN may have lost a phone: wherever else the number is signed in, that ends. */
+/** PINs and one-time passwords have four digits. */
+export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
+/** People set a new PIN when a phone is lost: so the number is signed out on all other devices. */
 export async function setPin({ phone, hash }: Session, pin: string) {
-  if (isForAll(phone)) return;
+  if (isTrialNumber(phone)) return;
   const made = await hashCode(phone, pin);
   store.transaction(() => {
     store.change('phone', { number: phone }, { pin: made, pin_failures: 0 });
@@ -92,22 +97,25 @@ export const sessionByKey = (key: string | undefined) =>
 /** Whether the session began with a password of the portal, which stands for one person and proves no number. */
 export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);
-/** Told to all servers, with the hashes of the sessions: what is open for them closes. */
-export const sessionsEnded = 'ended';
+/** Begins the message that tells all servers which sessions have ended, so that they close the streams of those. */
+export const sessionsEndedWord = 'ended';
 export function endSession({ hash }: Session) {
   store.run('delete from session where hash = ?', hash);
-  store.tell(`${sessionsEnded} ${hash}`);
+  store.tell(`${sessionsEndedWord} ${hash}`);
 }
+const sessionsOf = (number: string) => store.all<Session>('select * from session where phone = ?', number);
+/** Signs the number out everywhere but in the session with this hash. */
 export function endOtherSessions(number: string, hash: string) {
-  for (const other of store.all<Session>('select * from session where phone = ? and hash <> ?', number, hash))
-    endSession(other);
+  for (const session of sessionsOf(number)) {
+    if (session.hash !== hash) endSession(session);
+  }
 }
 /**
- * Numbers get other owners: once all accounts of one have ended, nothing that its last holder knows or has kept opens the
- * accounts that come later.
+ * Phone companies give a number that was given up to somebody else. The new owner's accounts must not open with the PIN,
+ * the passwords or the devices of the person who had the number before.
  */
 export function forgetHolder(number: string) {
-  endOtherSessions(number, '');
+  for (const session of sessionsOf(number)) endSession(session);
   store.change('phone', { number }, { pin: null, pin_failures: 0 });
   for (const table of ['proof', 'proved_device']) store.run(`delete from ${table} where phone = ?`, number);
   store.run('delete from portal_password where person in (select id from person where phone = ?)', number);

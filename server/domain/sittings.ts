@@ -12,7 +12,7 @@ import type { Caller } from './accounts.ts';
 import { withChanges } from './changes.ts';
 import { dayOf, minute, now, timeOf } from './clock.ts';
 import { type Exam, examById, partsOf } from './exams.ts';
-import { isHeld } from './fees.ts';
+import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { hasSeats, leaveSeats, type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
@@ -83,7 +83,7 @@ export function sit(
   const time = now();
   if (time < exam.starts) return learningCodes.examNotYet;
   if (time >= exam.ends || areAnswersKnown(exam)) return learningCodes.examOver;
-  if (isHeld(account)) return learningCodes.examBlocked;
+  if (owesTooMuch(account)) return learningCodes.examBlocked;
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return learningCodes.otherDevice;
   if (isCrowded(account)) return learningCodes.queue;

@@ -8,7 +8,7 @@ import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { classesOf, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
-import { balanceOf, isHeld } from '../domain/fees.ts';
+import { balanceOf, owesTooMuch } from '../domain/fees.ts';
 import { figuresOf, isOffice } from '../domain/home.ts';
 import { waitingToday } from '../domain/next-class.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -17,7 +17,7 @@ import { serve } from '../remoting.ts';
 
 /** Staff without any right have "NA"; administrators need none, and students get none. */
 const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
-const mayEnter = ({ student, account }: Caller) => (student ? !isHeld(account) : null);
+const mayEnter = ({ student, account }: Caller) => (student ? !owesTooMuch(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 const payablesOf = (caller: Caller) =>

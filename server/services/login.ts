@@ -11,9 +11,9 @@ import { tellOfTries } from '../domain/news.ts';
 import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
-  isCode,
-  isForAll,
+  hasFourDigits,
   isOfPortal,
+  isTrialNumber,
   maySetPin,
   numberOf,
   type Outcome,
@@ -49,7 +49,7 @@ function personReply(phone: string): SignedIn {
 function nextStep(phone: string): NextStep {
   const areNamed = peopleOf(phone).every(person => person.firstName);
   if (!areNamed) return 'namesAndPin';
-  return phoneOf(phone)?.pin || isForAll(phone) ? 'optionalPin' : 'pin';
+  return phoneOf(phone)?.pin || isTrialNumber(phone) ? 'optionalPin' : 'pin';
 }
 
 const isShortName = (text: string) => isName(text) && text.length <= 50;
@@ -89,7 +89,7 @@ servePublic(appLoginService, {
     const phone = person || pin ? provedNumber(visitor, person) : known;
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
-      if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
+      if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
       if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
       await setPin(visitor.session!, pin);
     }
@@ -100,7 +100,7 @@ servePublic(appLoginService, {
     const phone = provedNumber(visitor, person);
     const { session } = visitor;
     if (!phone || !session?.proved || !maySetPin(session)) return { code: code.notSignedIn };
-    if (![firstName, lastName].every(isShortName) || !isCode(pin)) return { code: code.wrong };
+    if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: code.wrong };
     if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
     namePerson(phone, firstName, lastName, session.proved);
     await setPin(session, pin);

@@ -33,7 +33,7 @@ import { placeOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { endSession, isCode, maySetPin } from '../domain/signin.ts';
+import { endSession, hasFourDigits, maySetPin } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
@@ -50,9 +50,10 @@ servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountOfUser(user);
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    const asCode = isCode(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
+    const asCode =
+      hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
     // A password may have as many digits as a long code.
-    const byCode = isCode(password) || asCode === 'right';
+    const byCode = hasFourDigits(password) || asCode === 'right';
     const outcome = byCode ? asCode : await tryPassword(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
     if (site && !maySignInAt(site, account)) return { errorCode: refusal.otherInstitute };

@@ -9,7 +9,7 @@ const safe = (id: string) => (isFileId(id) ? id : 'none');
 export const fileAddress = (id: string) => `${window.getFileServer(id)}/download/${safe(id)}`;
 export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${safe(id)}`;
 export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safe(id)}`;
-/** How much of an upload has come. */
-export const arrivalAddress = (name: string) => `${window.OVConfig.fs}arriving/${name}`;
-/** The picture of a person, who may be known to another file server. */
+/** Answers how many bytes of an upload have reached the server. */
+export const arrivalAddress = (upload: string) => `${window.OVConfig.fs}arriving/${upload}`;
+/** The picture of a person, whose institute may have another file server. */
 export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safe(id)}`;

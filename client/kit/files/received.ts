@@ -22,7 +22,7 @@ export interface Received {
   /** In view, or soon: it is fetched without a tap. */
   near: boolean;
   /** The copy is gone from this device, or fetching failed: only a tap fetches the file again. */
-  waits: boolean;
+  needsTap: boolean;
   control?: AbortController;
 }
 
@@ -33,7 +33,14 @@ let notLookedUp: Received[] = [];
 export function received(file: Attachment): Received {
   let found = known.get(file.id);
   if (!found) {
-    found = store<Received>({ file: { ...file }, state: 'looking', part: 0, address: '', near: false, waits: false });
+    found = store<Received>({
+      file: { ...file },
+      state: 'looking',
+      part: 0,
+      address: '',
+      near: false,
+      needsTap: false,
+    });
     known.set(file.id, found);
     if (!notLookedUp.length) queueMicrotask(lookUp);
     notLookedUp.push(found);
@@ -53,7 +60,7 @@ async function lookUp() {
       const path = copies.get(one.file.id);
       const local = path && (await readMedia(path));
       if (local) return settle(one, local);
-      one.waits = !!path;
+      one.needsTap = !!path;
       one.state = 'away';
       if (one.near) void fetchFile(one, false);
     }),
@@ -75,20 +82,20 @@ async function fetchWhenOnline() {
   }
 }
 
-async function onDevice(file: Attachment, data: Blob) {
+async function keepOnDevice(file: Attachment, data: Blob) {
   const path = await keepMedia('Documents', extensionOf(file.name), data);
   const local = await readMedia(path);
   if (local) await addCopy({ ...file, serverId: file.id, path });
   return local;
 }
 /** For as long as the page lives. In the web edition the browser has what it fetched, until Log Out. */
-const inMemory = async ({ name }: Attachment, data: Blob) =>
+const keepInMemory = async ({ name }: Attachment, data: Blob) =>
   new File([await data.arrayBuffer()], name, { type: data.type });
 
 /** Fetches the file. `wanted` means that the person asked for it and waits. */
 export async function fetchFile(one: Received, wanted: boolean) {
   if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
-  if (!wanted && one.waits) return;
+  if (!wanted && one.needsTap) return;
   if (!wanted && !connection.online) {
     void fetchWhenOnline();
     return;
@@ -103,13 +110,13 @@ export async function fetchFile(one: Received, wanted: boolean) {
     const onRetry = () => {
       if (wanted) say(badLine, 'note');
     };
-    const keep = (data: Blob) => (WEB ? inMemory(file, data) : onDevice(file, data));
+    const keep = (data: Blob) => (WEB ? keepInMemory(file, data) : keepOnDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);
     if (local) settle(one, local);
     else one.state = 'missing';
   } catch (error) {
     one.state = 'away';
-    one.waits = true;
+    one.needsTap = true;
     if (control.signal.aborted) return;
     if (isFull(error)) await showOnce(one, control.signal);
     else if (wanted && !(await connection.check())) say('No internet connection.');
@@ -127,7 +134,7 @@ export function fetchAhead(files: readonly Attachment[]) {
 async function showOnce(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));
-  if (data) settle(one, await inMemory(one.file, data));
+  if (data) settle(one, await keepInMemory(one.file, data));
   else say('There is no room on this device for this file.');
 }
 export const cancelFetch = ({ control }: Received) => control?.abort();

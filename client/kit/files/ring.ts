@@ -1,7 +1,7 @@
-/** How much of a file has travelled. */
+/** A ring that fills while a file is sent or fetched. */
 import { html } from 'lit-html';
 
-/** Turns until the first report comes. */
+/** `part`: how much has travelled, from 0 to 1. At 0 a quarter of the ring turns, as nobody knows yet how long it takes. */
 export const ring = (part: number) => html`
   <svg class="ring ${part ? '' : 'starting'}" viewBox="0 0 40 40" role="progressbar" aria-label="Progress"
     aria-valuenow=${Math.round(part * 100)}>

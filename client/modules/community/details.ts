@@ -49,7 +49,7 @@ export function confirmDetails(details: Details) {
   const screen: Screen = {
     title: 'Confirm Email',
     full: true,
-    firm: true,
+    hasNoWayBack: true,
     view: () => html`<form class="form" @submit=${save(details, screen)}>
       <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,
         homework, circulars etc. through email.</p>

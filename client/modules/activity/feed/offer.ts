@@ -1,21 +1,22 @@
-/** Whoever reads news knows what notifications are good for: so the question stands here, until it is answered. */
+/** Asks once whether the phone may show notifications. It stands over the news, where people see what they would get. */
 import { html } from 'lit-html';
 import { shell } from '../../../frame/shell.ts';
 import { redraw } from '../../../kit/draw.ts';
 
-/** The shell's, which also hears where they lead. */
+/** Notifications are the shell's matter: it opens what a tapped one tells of. */
 const alerts = shell.alerts!;
 function answer(wanted: boolean) {
   void alerts.answer(wanted).catch(console.error);
   redraw();
 }
-const say = (label: string, wanted: boolean) =>
+const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
+/** Some phones show notifications only once the app is on the home screen: then it tells how to put it there. */
 export const offer = () =>
   alerts.canAsk
     ? html`<div class="offer" role="group" aria-label="Notifications">${
         alerts.needsHome
-          ? html`<p>${alerts.toHome}</p>${say('OK', false)}`
-          : html`<p>Show news also while the app is closed?</p>${say('No', false)}${say('Yes', true)}`
+          ? html`<p>${alerts.toHome}</p>${answerButton('OK', false)}`
+          : html`<p>Show news also while the app is closed?</p>${answerButton('No', false)}${answerButton('Yes', true)}`
       }</div>`
     : '';

@@ -63,6 +63,9 @@ export async function pay(key: string, activity?: PaidActivity) {
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${open}>Pay</a></div></div>`,
-    { firm: true, closed: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }) },
+    {
+      ignoresTapsBeside: true,
+      closed: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }),
+    },
   );
 }

@@ -1,6 +1,6 @@
 /** Meetings with parents: the four areas by which pupils are rated, and the cycles in which that happens. */
 import type { RowOf } from '../../../../contract/service.ts';
-import { areaCount, meetingService } from '../../../../contract/services/meetings.ts';
+import { areaCount, cycleKind, meetingService } from '../../../../contract/services/meetings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { picked } from '../../../kit/fields.ts';
@@ -25,7 +25,9 @@ export async function showAreas() {
       check: areas => (picked(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
     },
   ]);
-  form.fill({ areas: reply.chosen[0]?.chosen ?? '' });
+  // Without an academic session there is no such row.
+  const [chosenAreas] = reply.chosen;
+  form.fill({ areas: chosenAreas?.chosen ?? '' });
   go(
     formScreen({
       title: 'Rating Areas',
@@ -36,22 +38,20 @@ export async function showAreas() {
   );
 }
 
-/** All cycles are of this kind. */
-const kind = 'B';
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-/** The two switches of a cycle, and what it is once one of them is off. */
-const valuesWhenOff = { published: 'withdrawn', open: 'closed' } as const;
-const flip = (field: keyof typeof valuesWhenOff) => async (cycle: Cycle) => {
+/** The two switches of a cycle, each with the word that the server gets when it is turned off. */
+const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
+const flip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
-  const isOn = !cycle[field];
-  const value = isOn ? field : valuesWhenOff[field];
-  const call = server.switchCycle({ cycle: id, name, record, field, value, kind });
-  return (await ask(call, { done: texts.updated })) && { record: id, [field]: isOn };
+  const turnsOn = !cycle[field];
+  const value = turnsOn ? field : wordsWhenOff[field];
+  const call = server.switchCycle({ cycle: id, name, record, field, value, kind: cycleKind });
+  return (await ask(call, { done: texts.updated })) && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name, line) {
-    const reply = await ask(server.addCycle({ name, kind }, line), { done: texts.added });
+    const reply = await ask(server.addCycle({ name, kind: cycleKind }, line), { done: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: false, published: false };
   },
   rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),

@@ -23,8 +23,8 @@ const server = serviceOf(peopleService);
 type Document = PersonDocument & { id: string };
 const documentTypes = labelled(documentTypeNames);
 
-/** Asked for with a new one. */
-const kind = createForm([
+/** Whoever adds a document is asked for its type. */
+const typeForm = createForm([
   {
     name: 'type',
     label: 'Type',
@@ -34,7 +34,7 @@ const kind = createForm([
   },
 ]);
 
-/** The tab of somebody's documents, `found` by now. */
+/** The tab with somebody's documents: `found` are those that the server has. `module` is where new ones are filed. */
 export function documentsOf(owner: string, module: string, found: readonly PersonDocument[]): Part {
   const documents = createRecords<Document>();
   documents.fill(found.map(one => ({ ...one, id: one.file })));
@@ -64,9 +64,9 @@ export function documentsOf(owner: string, module: string, found: readonly Perso
     view: () => html`
       <div class="add-document"><span>Add a document</span>${uploadButtons('document', {
         module,
-        form: kind,
+        form: typeForm,
         async save({ id: file, name }, upload) {
-          const type = kind.values.type as DocumentType;
+          const type = typeForm.values.type as DocumentType;
           const call = server.addDocument({ file, name, type, member: owner }, upload);
           const saved = await ask(call, { done: texts.updated });
           if (saved) documents.add({ id: file, file, name, type });

@@ -41,7 +41,7 @@ const askForCode = ({ title, number, purpose, hasOthers, problem }: Asked) =>
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
-      { firm: true, closed: () => answer(undefined) },
+      { ignoresTapsBeside: true, closed: () => answer(undefined) },
     );
     if (problem) form.tell('code', problem);
     else void form.focus();

@@ -1,4 +1,4 @@
-/** A few questions of the institute: they lie over this page until they are answered. The other modules stay open. */
+/** A few questions that the institute asks. They cover this page until they are answered; other modules can be used. */
 import './polls.css';
 import { html } from 'lit-html';
 import { answerOf, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
@@ -15,7 +15,7 @@ const pauseMs = 300;
 /** Some servers send this text in the place of an option that a question does not have. */
 const noOption = 'XXX@123';
 const isOption = (text: string | null) => !!text && text !== noOption;
-/** The options, each with its place among the letters: one between them may be missing. */
+/** The options that a question has, each with the place of its letter: there may be an A and a C without a B. */
 const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
@@ -41,8 +41,9 @@ function screenOf({ id: poll, text }: Poll): Screen {
     const { at } = state;
     if (at === state.questions.length - 1) return;
     await wait(pauseMs);
-    // Nobody has gone back or on meanwhile.
-    if (state.questions[at] === question && state.at === at) state.at = at + 1;
+    // The person may have gone back during the pause, or tapped two options.
+    const isStillOnView = state.questions[at] === question && state.at === at;
+    if (isStillOnView) state.at = at + 1;
   }
   async function submit() {
     const { questions, chosen } = state;
@@ -61,17 +62,16 @@ function screenOf({ id: poll, text }: Poll): Screen {
     )}</div>`;
   }
   const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
+  const isAtLastQuestion = () => state.at >= 0 && state.at === state.questions.length - 1;
   const screen: Screen = {
     title: 'Feedback',
     look: 'poll',
-    actions: () =>
-      state.at >= 0 && state.at === state.questions.length - 1 && isComplete()
-        ? [{ label: 'Submit', run: submit }]
-        : [],
-    /** Back leads to the question before, never out: where there is none, there is no such control. */
-    get firm() {
+    actions: () => (isAtLastQuestion() && isComplete() ? [{ label: 'Submit', run: submit }] : []),
+    /** The back control leads to the question before. The first question has none, nor have the texts around them. */
+    get hasNoWayBack() {
       return state.done || state.at < 1;
     },
+    /** Called by the back control: the screen itself stays. */
     mayLeave() {
       state.at--;
       return false;
@@ -93,7 +93,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
 }
 
 let offered: Screen | undefined;
-/** A poll that somebody is answering stays on view. */
+/** Opens a poll, unless one is open: somebody may be answering it. */
 export function offerPoll(poll: Poll) {
   if (offered && isOnTop(offered)) return;
   offered = screenOf(poll);

@@ -13,6 +13,6 @@ export function play(video: string, title: string) {
         ${backButton(() => close(), true)}${titleOf(title)}</header>
       <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
-    { kind: 'window', firm: true },
+    { kind: 'window', ignoresTapsBeside: true },
   );
 }

@@ -52,7 +52,7 @@ let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
   // Nobody loses the place in the queue by the back key: the overlay comes again.
-  closeQueue = showOverlay(queueText, view, { firm: true, closed: () => state.queued && showQueue() });
+  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, closed: () => state.queued && showQueue() });
 }
 /** Asks until the server lets the student in, or says why not. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
@@ -224,7 +224,7 @@ function showEnd(text: string, button: string, more = () => '') {
     text,
     () => html`${more() ? html`<p class="of-what" role="status">${more()}</p>` : ''}<p class="ask">${text}</p>
       <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
-    { firm: true, closed: close },
+    { ignoresTapsBeside: true, closed: close },
   );
   function leave() {
     closeOverlay();
