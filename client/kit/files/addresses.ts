@@ -10,6 +10,6 @@ export const fileAddress = (id: string) => `${window.getFileServer(id)}/download
 export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${safe(id)}`;
 export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safe(id)}`;
 /** Answers how many bytes of an upload have reached the server. */
-export const arrivalAddress = (upload: string) => `${window.OVConfig.fs}arriving/${upload}`;
-/** The picture of a person, whose institute may have another file server. */
+export const arrivalAddress = (tryName: string) => `${window.OVConfig.fs}arriving/${tryName}`;
+/** The small picture of a person, on the file server that its id names. */
 export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safe(id)}`;

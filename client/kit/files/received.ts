@@ -50,7 +50,7 @@ export function received(file: Attachment): Received {
   return found;
 }
 
-/** One look into the register for all files of a drawing. */
+/** Looks into the register once for all files that a drawing has asked for. */
 async function lookUp() {
   const files = notLookedUp;
   notLookedUp = [];
@@ -59,14 +59,14 @@ async function lookUp() {
     files.map(async one => {
       const path = copies.get(one.file.id);
       const local = path && (await readMedia(path));
-      if (local) return settle(one, local);
+      if (local) return markAsHere(one, local);
       one.needsTap = !!path;
       one.state = 'away';
       if (one.near) void fetchFile(one, false);
     }),
   );
 }
-function settle(one: Received, local: File) {
+function markAsHere(one: Received, local: File) {
   Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
 }
 
@@ -88,14 +88,18 @@ async function keepOnDevice(file: Attachment, data: Blob) {
   if (local) await addCopy({ ...file, serverId: file.id, path });
   return local;
 }
-/** For as long as the page lives. In the web edition the browser has what it fetched, until Log Out. */
+/** The file lasts as long as the page. The web edition keeps no copies: the browser has what it fetched, until Log Out. */
 const keepInMemory = async ({ name }: Attachment, data: Blob) =>
   new File([await data.arrayBuffer()], name, { type: data.type });
 
-/** Fetches the file. `wanted` means that the person asked for it and waits. */
+/** What is missing, or could not be fetched, is tried again only when the person asks for it. */
+function canFetch({ state, needsTap }: Received, wanted: boolean) {
+  if (wanted) return state === 'away' || state === 'missing';
+  return state === 'away' && !needsTap;
+}
+/** Fetches the file. `wanted`: the person has asked for it and waits. Otherwise it comes because it is in view, or soon. */
 export async function fetchFile(one: Received, wanted: boolean) {
-  if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
-  if (!wanted && one.needsTap) return;
+  if (!canFetch(one, wanted)) return;
   if (!wanted && !connection.online) {
     void fetchWhenOnline();
     return;
@@ -112,7 +116,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
     };
     const keep = (data: Blob) => (WEB ? keepInMemory(file, data) : keepOnDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);
-    if (local) settle(one, local);
+    if (local) markAsHere(one, local);
     else one.state = 'missing';
   } catch (error) {
     one.state = 'away';
@@ -130,16 +134,16 @@ export function fetchAhead(files: readonly Attachment[]) {
     void fetchFile(one, false);
   }
 }
-/** There is no room for a copy: it can be seen as long as the page lives. */
+/** Shows a file for whose copy the device has no room. It lasts as long as the page. */
 async function showOnce(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));
-  if (data) settle(one, await keepInMemory(one.file, data));
+  if (data) markAsHere(one, await keepInMemory(one.file, data));
   else say('There is no room on this device for this file.');
 }
 export const cancelFetch = ({ control }: Received) => control?.abort();
 
-/** Opens the file with what the device has for it. */
+/** Opens the file in the viewer or app that the device has for its kind. */
 export function openLocal({ file, local }: Received) {
   if (!local) return;
   void noteUse(file.id);

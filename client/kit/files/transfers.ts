@@ -1,6 +1,6 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
-import { Answered, Cut, download as fetchFile, keepTrying, type Line, standstillMs } from '../../device/transfer.ts';
+import { Answered, Cut, download as fetchInParts, keepTrying, type Line, standstillMs } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
 import { wait } from '../draw.ts';
 import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
@@ -9,14 +9,13 @@ const mostTransfers = 3;
 let running = 0;
 const waiting: { start(): void; urgent: boolean }[] = [];
 
-function next() {
-  if (running >= mostTransfers || !waiting.length) return;
-  const at = Math.max(
-    0,
-    waiting.findIndex(one => one.urgent),
-  );
+/** Starts the transfer that a person waits for, or else the one that has waited longest. */
+function startNext() {
+  const next = waiting.find(({ urgent }) => urgent) ?? waiting[0];
+  if (!next || running >= mostTransfers) return;
+  waiting.splice(waiting.indexOf(next), 1);
   running++;
-  waiting.splice(at, 1)[0]!.start();
+  next.start();
 }
 async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: boolean): Promise<T> {
   await new Promise<void>((start, fail) => {
@@ -24,17 +23,19 @@ async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: bo
     waiting.push(turn);
     signal.addEventListener('abort', () => {
       const at = waiting.indexOf(turn);
-      if (at >= 0) waiting.splice(at, 1);
-      if (at >= 0) fail(signal.reason);
+      const hasStarted = at < 0;
+      if (hasStarted) return;
+      waiting.splice(at, 1);
+      fail(signal.reason);
     });
-    next();
+    startNext();
   });
   try {
     signal.throwIfAborted();
     return await work();
   } finally {
     running--;
-    next();
+    startNext();
   }
 }
 
@@ -53,10 +54,11 @@ const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
 /**
- * A device takes the last bytes, often all of a photo, long before they are through. From then on the server knows whether
- * they still move; where it can't tell, as behind some proxies, they get the time that a very slow line needs.
+ * Keeps a slow upload from being cut. The browser reports a photo as sent when the device has taken its last bytes, long
+ * before the server has them. So the server is asked how many have come; as long as these get more, the line moves. Behind
+ * some proxies the server can't tell: there the upload gets the time that a very slow line needs.
  */
-async function followArrival(name: string, size: number, line: Line, isOpen: () => boolean) {
+async function followArrival(tryName: string, size: number, line: Line, isOpen: () => boolean) {
   const slowestBytesPerMs = 20;
   let bytesBefore: number | undefined;
   for (;;) {
@@ -64,11 +66,13 @@ async function followArrival(name: string, size: number, line: Line, isOpen: () 
     await wait(2000);
     if (!isOpen()) return;
     const options = { credentials: 'include', signal: line.signal } as const;
-    const answer = await fetch(arrivalAddress(name), options).catch(() => undefined);
+    const answer = await fetch(arrivalAddress(tryName), options).catch(() => undefined);
     const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
     if (!isOpen()) return;
-    if (known && (known.complete || known.bytes > (bytesBefore ?? 0))) line.moved();
-    else if (answer?.status === 404 && bytesBefore === undefined) line.moved(standstillMs + size / slowestBytesPerMs);
+    const hasMoved = known && (known.complete || known.bytes > (bytesBefore ?? 0));
+    const canNotTell = answer?.status === 404 && bytesBefore === undefined;
+    if (hasMoved) line.moved();
+    else if (canNotTell) line.moved(standstillMs + size / slowestBytesPerMs);
     if (answer) bytesBefore = known?.bytes ?? 0;
   }
 }
@@ -79,7 +83,7 @@ export function upload(
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
-  // The name of the try comes first: so the server can say from the first bytes on how much has come.
+  // Each try has a name, by which the server is asked how much has come. It is the first field, so the server has it early.
   form.append('try', '');
   form.append('module', about.module);
   form.append('page', location.pathname + location.search);
@@ -89,8 +93,8 @@ export function upload(
   form.append('file', file, about.name);
   const send = (line: Line) =>
     new Promise<string>((done, fail) => {
-      const name = crypto.randomUUID();
-      form.set('try', name);
+      const tryName = crypto.randomUUID();
+      form.set('try', tryName);
       const request = new XMLHttpRequest();
       const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !line.signal.aborted;
       request.upload.onprogress = ({ loaded, total }) => {
@@ -98,7 +102,7 @@ export function upload(
         onProgress(total ? loaded / total : 1);
       };
       request.upload.onload = ({ total }) => {
-        void followArrival(name, total, line, isOpen);
+        void followArrival(tryName, total, line, isOpen);
       };
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
@@ -133,7 +137,7 @@ export function download<T>(
   const fetchIt = async () => {
     const cache = WEB ? 'default' : 'no-store';
     const options = { signal, onRetry, progress: onProgress, credentials: 'include', cache } as const;
-    const data = await fetchFile(fileAddress(file.id), parts, options).catch(error => {
+    const data = await fetchInParts(fileAddress(file.id), parts, options).catch(error => {
       if (error instanceof Answered && error.status === 404) return undefined;
       throw error;
     });
@@ -148,13 +152,13 @@ export function download<T>(
   return inTurn(fetchIt, signal, urgent);
 }
 
-/** Uploads that nobody made use of go after some days. */
+/** Whether the server has deleted an upload, as it does after some days when nothing was sent or saved with it. */
 export const isGone = (id: string) =>
   fetch(fileAddress(id), { method: 'HEAD', credentials: 'include' }).then(
     ({ status }) => status === 404,
     () => false,
   );
 
-/** Never by reading an address: a picture or a link in a text would do it too. */
+/** Deletes an upload. It takes a POST: otherwise a picture or a link in somebody's text could delete files. */
 export const removeUploaded = (id: string) =>
   fetch(removalAddress(id), { method: 'POST', credentials: 'include' }).catch(() => {});
