@@ -21,6 +21,14 @@ export function nameParts(full: string) {
 }
 export const joinName = (name: string, extension: string) => (extension ? `${name}.${extension}` : name);
 
+/** What the file server calls the places where files of people are uploaded. */
+export const uploadModules = {
+  studentPhoto: 'STUDP',
+  staffPhoto: 'EMPDP',
+  studentDocuments: 'STUDOCS',
+  staffDocuments: 'EMPDOCS',
+} as const;
+
 export type Kind = 'image' | 'audio' | 'video' | 'file';
 const kinds: [Kind, RegExp][] = [
   ['image', /(jpg|jpeg|png)$/],

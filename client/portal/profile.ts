@@ -1,5 +1,6 @@
 /** "My Profile" of the portal: all that the institute knows of the person, who can change the photo. */
 import { html } from 'lit-html';
+import { uploadModules } from '../../contract/files.ts';
 import { roles } from '../../contract/records.ts';
 import { fellowService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
@@ -38,7 +39,7 @@ export async function showProfile() {
     view: () =>
       html`${portrait(
         { id: account.member, name: own.name, photo: state.photo },
-        isStudent ? 'STUDP' : 'EMPDP',
+        isStudent ? uploadModules.studentPhoto : uploadModules.staffPhoto,
         photo => {
           state.photo = photo;
         },

@@ -54,7 +54,8 @@ export const communityService = service('dwrCommunityGroupService', {
     people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
   }),
-  changeContact: sets('updUserData', 'anyone', 'email alternate person $otype'),
+  /** Changes the caller's own mail address. Pages send the other two as well, and the server leaves them alone. */
+  changeOwnMail: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
   newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
     newest: as<string>('xl'),

@@ -10,6 +10,7 @@ import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { readStoredList, toStoredList } from '../../contract/attachments.ts';
+import { uploadModules } from '../../contract/files.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -30,7 +31,7 @@ export interface StoredFile {
   preview: number;
 }
 /** People's pictures stand in lists of accounts: everybody who has signed in may see them. */
-const modulesForAll = ['EMPDP', 'STUDP'];
+const modulesForAll: readonly string[] = [uploadModules.staffPhoto, uploadModules.studentPhoto];
 
 const filesFolder = () => join(settings.data, 'files');
 const arrivingFolder = () => join(filesFolder(), 'arriving');

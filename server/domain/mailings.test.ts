@@ -63,6 +63,6 @@ test('an address is good for all children of its number, until it is taken back'
   };
   assert.deepEqual(await tell('Concert'), [meera]);
   store.run('update details set mail = ? where account = ?', meera, id);
-  await child('Meera').service(timelineService).changeContact({ email: '', alternate: '', person: '' });
+  await child('Meera').service(timelineService).changeOwnMail({ email: '', alternate: '', person: '' });
   assert.deepEqual(await tell('Rehearsal'), []);
 });

@@ -17,7 +17,7 @@ const maya = '9000000061';
 const address = 'maya@example.org';
 const own = (who: Acting) => who.service(timelineService);
 const isAsked = async (who: Acting) => (await own(who).contacts()).people[0]!.confirm;
-const give = (who: Acting, email: string) => own(who).changeContact({ email, alternate: '', person: '' });
+const give = (who: Acting, email: string) => own(who).changeOwnMail({ email, alternate: '', person: '' });
 const newest = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
 const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
 const asker = { device: 'a new phone', address: 'elsewhere' };

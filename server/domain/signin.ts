@@ -59,7 +59,7 @@ export const isTrialBranch = (branch: number) =>
     branch,
     settings.deployment.trial.number,
   );
-/** PINs and one-time passwords have four digits. */
+/** A PIN has four digits, and so has a one-time password unless many were asked for. */
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** People set a new PIN when a phone is lost: so the number is signed out on all other devices. */
 export async function setPin({ phone, hash }: Session, pin: string) {

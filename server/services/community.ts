@@ -91,8 +91,8 @@ serve(timelineService, {
     };
   },
 
-  // People confirm their own details, whoever the call names.
-  changeContact(caller, { email }) {
+  // Only the caller's own address changes, whomever the call names.
+  changeOwnMail(caller, { email }) {
     if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
     if (!email) forgetMail(caller);

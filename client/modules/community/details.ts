@@ -40,7 +40,7 @@ const save = (details: Details, screen: Screen) => async (event: Event) => {
   if (!form.isValid()) return;
   const { email } = form.read();
   const { alternate, key: person } = details;
-  if (await ask(community.changeContact({ email, alternate, person }), { done: texts.updated }))
+  if (await ask(community.changeOwnMail({ email, alternate, person }), { done: texts.updated }))
     await closeScreen(screen);
 };
 

@@ -1,6 +1,10 @@
-/** "My Profile": what the institute knows of the person, who can change the photo. */
+/**
+ * "My Profile": what the institute knows of the person, who can change the photo, confirm the other number and remove the
+ * mail address here.
+ */
 import './people.css';
 import { html } from 'lit-html';
+import { uploadModules } from '../../../../contract/files.ts';
 import { type Profile, peopleService } from '../../../../contract/services/people.ts';
 import { timelineService } from '../../../../contract/services/timelines.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -16,11 +20,11 @@ import { portrait } from './member.ts';
 import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
-const contacts = serviceOf(timelineService);
+const community = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
-function known({ name, phone, other, mail, place, number, ...more }: Profile) {
+function factsOf({ name, phone, other, mail, place, number, ...more }: Profile) {
   const all = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
   if (!isSchool) return all;
   return {
@@ -36,7 +40,7 @@ function known({ name, phone, other, mail, place, number, ...more }: Profile) {
   };
 }
 
-/** Where the person's one-time passwords can go as well, for the day on which the phone is lost. */
+/** Once the other number is confirmed, one-time passwords can go there too: somebody who lost the phone can sign in. */
 async function proveOther(profile: Profile) {
   const call = (code?: string) => server.proveOther({ code });
   const purpose = 'to get your one-time passwords there too';
@@ -46,7 +50,7 @@ async function proveOther(profile: Profile) {
 
 async function removeMail(profile: Profile) {
   if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, true))) return;
-  if (await ask(contacts.changeContact({ email: '', alternate: '', person: '' }), { done: texts.updated }))
+  if (await ask(community.changeOwnMail({ email: '', alternate: '', person: '' }), { done: texts.updated }))
     state.profile = { ...profile, mail: null };
 }
 
@@ -56,9 +60,13 @@ const screen: Screen = {
   view() {
     const profile = state.profile!;
     const { name, photo } = profile;
-    return html`${portrait({ id: account.member, name, photo }, isStudent ? 'STUDP' : 'EMPDP', photo => {
-      state.profile = { ...profile, photo };
-    })}<div class="card">${facts(known(profile))}
+    return html`${portrait(
+      { id: account.member, name, photo },
+      isStudent ? uploadModules.studentPhoto : uploadModules.staffPhoto,
+      photo => {
+        state.profile = { ...profile, photo };
+      },
+    )}<div class="card">${facts(factsOf(profile))}
       ${
         profile.unproved
           ? html`<div class="answers"><button class="main soft" @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`

@@ -1,6 +1,7 @@
 /** The staff of a branch: who works here and who did, their details, documents and rights. */
 import './people.css';
 import { html } from 'lit-html';
+import { uploadModules } from '../../../../contract/files.ts';
 import { roles } from '../../../../contract/records.ts';
 import type { ReplyOf } from '../../../../contract/service.ts';
 import { type Colleague, peopleService } from '../../../../contract/services/people.ts';
@@ -97,11 +98,11 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
   });
   const screen = memberScreen({
     title: 'Staff Details',
-    top: () => portrait(current(), 'EMPDP', photo => staff.change(colleague, { photo })),
+    top: () => portrait(current(), uploadModules.staffPhoto, photo => staff.change(colleague, { photo })),
     parts: {
       Details: { ...details, actions: () => (isHere() ? details.actions!() : []) },
       'Assign Access': accessOf(id, rights),
-      Documents: documentsOf(id, 'EMPDOCS', documents),
+      Documents: documentsOf(id, uploadModules.staffDocuments, documents),
     },
   });
   return screen;

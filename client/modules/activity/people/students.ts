@@ -1,6 +1,7 @@
 /** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
 import './people.css';
 import { html } from 'lit-html';
+import { uploadModules } from '../../../../contract/files.ts';
 import { roles } from '../../../../contract/records.ts';
 import { text } from '../../../../contract/rules.ts';
 import type { ReplyOf } from '../../../../contract/service.ts';
@@ -135,11 +136,11 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     place === current().place && students.change(student, { ended });
   return memberScreen({
     title: 'Student Details',
-    top: () => portrait(current(), 'STUDP', photo => students.change(student, { photo })),
+    top: () => portrait(current(), uploadModules.studentPhoto, photo => students.change(student, { photo })),
     parts: {
       Details: details,
       ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, followList) }),
-      Documents: documentsOf(id, 'STUDOCS', documents),
+      Documents: documentsOf(id, uploadModules.studentDocuments, documents),
     },
   });
 }
