@@ -15,7 +15,7 @@ import { settings } from './settings.ts';
 
 /** The app's cookies are sent to all its hosts and paths. */
 const everywhere = { path: '/', domain: settings.domain };
-/** The address names the account twice, because separately installed pages ask for it so. */
+/** The shell's `loginAddress` has the id of the account twice. */
 interface LoginAddress {
   Params: { context: string; role: string; id: string; sameId: string; key: string };
 }

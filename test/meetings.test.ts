@@ -1,4 +1,4 @@
-import { meetingService } from '../contract/services/meetings.ts';
+import { cycleKind, meetingService } from '../contract/services/meetings.ts';
 import { ratingService } from '../contract/services/ratings.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
@@ -85,7 +85,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => shown.click());
   await expect(shown).toHaveAttribute('aria-pressed', 'false');
   const { id, name, record } = await first();
-  await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: 'B' });
+  await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: cycleKind });
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();

@@ -4,7 +4,7 @@ import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, readExamText, resultService } from '../../contract/services/marks.ts';
-import { meetingService } from '../../contract/services/meetings.ts';
+import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
@@ -140,7 +140,7 @@ test('ratings are read once their meeting is published', async () => {
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const published = (await reports()).length;
-  const cycle = { cycle: sheet.cycle, kind: 'B', record: null, name: '' };
+  const cycle = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
   await actAs('9000000001')
     .service(meetingService)
     .switchCycle({ ...cycle, value: 'published', field: 'published' });

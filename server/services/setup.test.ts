@@ -9,7 +9,7 @@ import { feedService } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
-import { meetingService } from '../../contract/services/meetings.ts';
+import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
@@ -382,10 +382,10 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(commonCodes.withReason));
   await meetings.chooseAreas({ ids: ids.slice(1, 5) });
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
-  const first = (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id;
-  const second = (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id;
+  const first = (await meetings.addCycle({ name: 'Autumn', kind: cycleKind })).id;
+  const second = (await meetings.addCycle({ name: 'Spring', kind: cycleKind })).id;
   const set = (cycle: number, value: string, field: string) =>
-    meetings.switchCycle({ cycle, value, field, kind: 'B', record: null, name: '' });
+    meetings.switchCycle({ cycle, value, field, kind: cycleKind, record: null, name: '' });
   for (const { id, open } of (await meetings.cycles()).cycles) {
     if (open) await set(Number(id), 'closed', 'open');
   }

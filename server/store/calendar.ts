@@ -1,6 +1,7 @@
 /** The calendar of an institute. */
 export const calendar = `
--- Holidays "H", working days "W" and events "E", of one branch or of all, for everybody "A", staff "T" or students "S".
+-- type: "H" holiday, "W" working day, "E" event. branch: null for all branches.
+-- audience: "A" everybody, "T" staff, "S" students. website: 1 where the institute's website shows the entry.
 create table calendar_entry(
   id integer primary key, organisation integer not null references organisation, branch integer references branch,
   name text not null, type text not null, starts text not null, ends text not null,

@@ -6,23 +6,23 @@ import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** Stores messages in the staff group, each filled up to so many letters. */
-async function write(person: Person, count: number, letters = 0) {
+/** Sends messages to the staff group, each of at least so many letters. */
+async function sendMany(person: Person, count: number, letters = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
   const group = groups.find(({ name }) => name === 'Staff')!.id;
   const atOnce = letters ? 10 : 100;
   for (let n = 0; n < count; n += atOnce) {
-    const each = <T>(value: T) => Array.from({ length: atOnce }, () => value);
-    const msg = each('').map((_, at) =>
+    const forEachMessage = <T>(value: T) => Array.from({ length: atOnce }, () => value);
+    const none = forEachMessage('');
+    const texts = none.map((_, at) =>
       `Message ${n + at + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
     );
-    const none = each('');
     const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
     await chat.sendMessages({
       ...lists,
-      texts: msg,
-      groups: each(group),
+      texts,
+      groups: forEachMessage(group),
       groupName: '',
       addressees: none,
       addresseeNames: none,
@@ -30,7 +30,7 @@ async function write(person: Person, count: number, letters = 0) {
   }
 }
 
-/** From the tap, and from the end of the reply, to the first frame with its messages. */
+/** How long a thread takes to show its messages: from the tap, and from the end of the server's reply. */
 const timeOpening = (frame: Frame, group: string) =>
   frame.evaluate(async name => {
     while (document.querySelector('.thread')) await new Promise(requestAnimationFrame);
@@ -46,7 +46,7 @@ const timeOpening = (frame: Frame, group: string) =>
     return { tap: shown - start, reply: shown - reply.responseEnd };
   }, group);
 
-/** The longest frame while something is done in each; the browser makes frames as fast as it can. */
+/** The longest of 200 frames, in each of which a letter is typed or the thread is scrolled. */
 const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
   frame.evaluate(async kind => {
     const list = document.querySelector<HTMLElement>('.thread')!;
@@ -66,7 +66,7 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
     return Math.max(...times);
   }, what);
 
-/** The longest frame of a reader while one more message comes. */
+/** The longest frame of somebody who has the thread open while one more message comes. */
 async function timeArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
   const longest = frame.evaluate(async text => {
     // Without anything to paint the browser waits 17 ms from frame to frame: that would be what is measured.
@@ -112,7 +112,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await isha.chat.getByRole('button', { name: /^Staff/ }).click();
   await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
 
-  const ways: number[] = [];
+  const deliveries: number[] = [];
   for (let n = 0; n < 15; n++) {
     const text = `On its way ${n}`;
     const arrived = isha.chat.getByRole('list', { name: 'Messages' }).getByText(text, { exact: true }).waitFor();
@@ -120,12 +120,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const start = Date.now();
     await ravi.chat.getByRole('button', { name: 'Send', exact: true }).click();
     await arrived;
-    ways.push(Date.now() - start);
+    deliveries.push(Date.now() - start);
   }
 
   await ravi.chat.getByRole('button', { name: 'Back' }).click();
-  await write(isha.person, 1000);
-  const fill = (count: number) =>
+  await sendMany(isha.person, 1000);
+  /** Scrolls back until so many messages are drawn, and down to the newest again. */
+  const drawMessages = (count: number) =>
     ravi.frame.evaluate(async count => {
       const list = document.querySelector<HTMLElement>('.thread')!;
       while (list.querySelectorAll('.message').length < count) {
@@ -137,12 +138,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     }, count);
   await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
   await ravi.chat.getByRole('list', { name: 'Messages' }).getByText('Message 1000').waitFor();
-  await fill(1000);
+  await drawMessages(1000);
   const typing = await longestFrame(ravi.frame, 'type');
   const scrolling = await longestFrame(ravi.frame, 'scroll');
 
-  await write(isha.person, 1000);
-  await fill(2000);
+  await sendMany(isha.person, 1000);
+  await drawMessages(2000);
   const arrivals: number[] = [];
   for (let n = 0; n < 9; n++) {
     const text = `One more ${n}`;
@@ -153,18 +154,18 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     arrivals.push(await timeArrival(ravi.frame, text, send));
   }
 
-  await write(isha.person, 40, 96_000);
-  const books: number[] = [];
+  await sendMany(isha.person, 40, 96_000);
+  const longOpenings: number[] = [];
   for (let n = 0; n < 9; n++) {
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
-    books.push((await timeOpening(ravi.frame, 'Staff')).tap);
+    longOpenings.push((await timeOpening(ravi.frame, 'Staff')).tap);
   }
   await browser.close();
   await server.end();
   return [
     ['thread of 50 messages drawn after its reply', median(openings), 'ms'],
-    ['tap on a thread of very long messages to its first drawing', median(books), 'ms'],
-    ["tap on send to the other's screen", median(ways), 'ms'],
+    ['tap on a thread of very long messages to its first drawing', median(longOpenings), 'ms'],
+    ["tap on send to the other's screen", median(deliveries), 'ms'],
     ['longest frame while typing in a thread of 1,000', typing, 'ms'],
     ['longest frame while scrolling in a thread of 1,000', scrolling, 'ms'],
     ['longest frame while one more message comes among 2,000', median(arrivals), 'ms'],

@@ -27,8 +27,9 @@ interface Section {
 }
 
 type Period = keyof typeof periods;
+const firstPeriod: Period = '15';
 const state = store({
-  period: '15' as Period,
+  period: firstPeriod as Period,
   sections: [] as Section[],
 });
 
@@ -61,9 +62,10 @@ const form = createForm([
     name: 'channel',
     label: 'Send as',
     kind: 'choice',
-    start: 'Y',
+    start: 'smsAndMail',
     stays: true,
-    options: labelled({ Y: 'SMS + Mail', N: 'Mail' }),
+    options: labelled({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
+    formerValues: { Y: 'smsAndMail', N: 'mail' },
   },
 ]);
 function remind(sections: readonly Section[]) {
@@ -78,9 +80,9 @@ function remind(sections: readonly Section[]) {
       more: () => html`
         <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
-      save({ text }) {
+      save({ text, channel }) {
         const places = sections.map(({ key }) => key);
-        const call = server.remind({ places, period, text, sms: form.isYes('channel') }, form);
+        const call = server.remind({ places, period, text, sms: channel === 'smsAndMail' }, form);
         return ask(call, { done: 'Notified Successfully' });
       },
     }),
@@ -132,5 +134,5 @@ const screen: Screen = {
   },
 };
 export async function showLogins() {
-  if (await loadPeriod('15')) go(screen);
+  if (await loadPeriod(firstPeriod)) go(screen);
 }

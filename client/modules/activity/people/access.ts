@@ -17,45 +17,51 @@ const shown = groups.map(({ title, buttons }) => ({
   title,
   buttons: buttons.filter(({ only = account.type }) => only === account.type),
 }));
-/** The modules stand first; they are the last group of the text. */
-const inOrder = [shown.at(-1)!, ...shown.slice(0, -1)];
+/** The stored text ends with the group of the modules, but the screen begins with it. */
+const groupsOnScreen = [shown.at(-1)!, ...shown.slice(0, -1)];
 
 /** The tab of somebody's rights. */
 export function accessOf(owner: string, access: string | null): Part {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
-  /** A button answers to the first of its tokens. */
+  /** A button can give several rights at once: the first one tells whether it is marked. */
   const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
   function flip({ tokens: [token] }: AccessButton) {
     const marked = new Set(state.marked);
     if (!marked.delete(token!)) marked.add(token!);
     state.marked = marked;
   }
-  const written = () =>
+  /** The rights as they are marked now, in the text that is stored. */
+  const markedAccess = () =>
     accessText([
       ...shown.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
       ...[...state.marked].filter(isPersonal),
     ]);
-  state.saved = written();
-  /** Rights that went out as changed: until an answer comes they are, however they stand by then. */
-  const sent = new Set<string>();
-  const isChanged = () => written() !== state.saved || sent.size > 0;
+  state.saved = markedAccess();
+  /**
+   * The rights that a save has changed, until its answer comes. Without one nobody knows whether the server has changed
+   * them: so the next save sends them as changed too, even if the person has put them back.
+   */
+  const unanswered = new Set<string>();
+  const isChanged = () => markedAccess() !== state.saved || unanswered.size > 0;
   async function save() {
-    const access = written();
+    const access = markedAccess();
     const marked = tokensOf(access);
     const saved = tokensOf(state.saved);
     for (const token of [...marked, ...saved]) {
-      if (marked.includes(token) !== saved.includes(token)) sent.add(token);
+      if (marked.includes(token) !== saved.includes(token)) unanswered.add(token);
     }
-    const kept = marked.filter(token => !sent.has(token));
-    const taken = [...sent].filter(token => !marked.includes(token));
-    const call = server.changeRights({ member: owner, access, before: accessText([...kept, ...taken]) });
+    // The server changes only the rights in which `before` and `access` differ: colleagues may have changed others.
+    const unchanged = marked.filter(token => !unanswered.has(token));
+    const takenAway = [...unanswered].filter(token => !marked.includes(token));
+    const before = accessText([...unchanged, ...takenAway]);
+    const call = server.changeRights({ member: owner, access, before });
     if (await ask(call, { done: texts.updated })) state.saved = access;
-    if (!isInDoubt()) sent.clear();
+    if (!isInDoubt()) unanswered.clear();
   }
 
   return {
     view: () =>
-      html`<div class="access">${inOrder.map(
+      html`<div class="access">${groupsOnScreen.map(
         ({ title, buttons }) => html`<fieldset>
         ${title ? html`<legend>${title}</legend>` : ''}
         <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(

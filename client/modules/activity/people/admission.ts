@@ -65,9 +65,10 @@ async function proposeId() {
   return true;
 }
 export async function admitTo(place: Place) {
-  // An office that charges no admission fee says so once.
+  // The choice of the fee stays for the next student: an office that charges none need not say so each time.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
+  /** Opens the new student, once the form is left. */
   let openAdmitted: (() => unknown) | undefined;
   go(
     formScreen({

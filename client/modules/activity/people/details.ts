@@ -31,7 +31,6 @@ export const detailFields = [nameField, phoneField, otherPhoneField, mailField] 
 
 export const genders = labelled({ M: 'Male', F: 'Female', T: 'Other' });
 
-/** Nobody has to give it. */
 export const bloodGroup = {
   name: 'blood',
   label: 'Blood Group',
@@ -55,6 +54,7 @@ export const personalFields = [
   { name: 'address', label: 'Address', rule: text(0, 100) },
   { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6) },
   { name: 'gender', label: 'Gender', kind: 'select', options: genders },
+  // May be empty here: not everybody's is known.
   { ...dateOfBirth, rule: text(0, 10) },
   bloodGroup,
 ] as const satisfies Field[];
@@ -81,20 +81,23 @@ const names = [...detailFields, ...personalFields].map(({ name }) => name);
 export const entriesOf = (details: Details) =>
   Object.fromEntries(names.map(name => [name, details[name] ?? ''])) as Record<Name, string>;
 
-/** The places of a student, which differ when another class was chosen. */
+/** A student's section, or class without sections, before and after the change: the same where it stays. */
 interface Move {
   from: string;
   to: string;
 }
+/** What calls send as the place of staff. */
+const noPlace = -1;
 /**
- * Saves the fields that the person has changed, by their names in `changedFields`: what colleagues wrote into the others
- * meanwhile stays. Answers the changed ones as they are now. `move` is given for students alone.
+ * Saves the fields that `changedFields` names, joined by ",": what colleagues have written into the others meanwhile stays.
+ * Answers the changed fields as they are now. `move` is given for students alone.
  */
 export async function saveDetails(id: string, entered: Record<Name, string>, changedFields: string, move?: Move) {
   const { first, last } = splitName(entered.name);
   const { name: _, phone, other, ...details } = entered;
   const changed = names.filter(name => changedFields.split(',').includes(name));
-  if (!changed.length && move?.from === move?.to) {
+  const isMoved = move?.from !== move?.to;
+  if (!changed.length && !isMoved) {
     say(texts.nothingChanged, 'note');
     return undefined;
   }
@@ -106,12 +109,14 @@ export async function saveDetails(id: string, entered: Record<Name, string>, cha
       last,
       phones: joinPhones(phone, other),
       ...details,
-      from: move?.from ?? -1,
-      to: move?.to ?? -1,
+      from: move?.from ?? noPlace,
+      to: move?.to ?? noPlace,
       code,
+      // Without any name the server would take all fields as changed.
       changed: changed.join() || 'place',
     });
   const saved = await saveProved(phone, call);
+  // The person has changed the number with which this device is signed in.
   if (saved?.number) tell('followNumber', saved.number);
   const changes: Partial<Record<Name, string>> = { ...entered, name: `${first} ${last}`.trim() };
   return saved && (Object.fromEntries(changed.map(name => [name, changes[name]])) as typeof changes);

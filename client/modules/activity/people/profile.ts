@@ -50,17 +50,19 @@ const siblings = (relatives: readonly Student[], show: (student: Student) => unk
 function attendance({ attendance: days }: Known) {
   const starts = institute.session?.starts;
   const last = starts && lastAbsence(days, starts, schoolDay());
-  const share = presence(days, roles.student);
+  const percentage = presence(days, roles.student);
+  // Only day and month are known, and shown; 2000 had a 29th of February.
+  const lastText = last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents';
   return html`<div class="card line">${icon('present')}
-    <span><b>${last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents'}</b></span>
-    ${share ? html`<span class="tag">${share} %</span>` : ''}</div>`;
+    <span><b>${lastText}</b></span>
+    ${percentage ? html`<span class="tag">${percentage} %</span>` : ''}</div>`;
 }
 
-/** `beforeOpening` runs once the profile has been read: the screen that it takes the place of can close then. */
+/** `beforeOpening` is called when the profile has been read, just before it opens: to close a screen that it replaces. */
 export async function openProfile(student: Student, beforeOpening?: () => void) {
   const state = store({ full: false });
   const reading = createReading<Known>();
-  /** A sibling takes the place of who was there, with as much on view. */
+  /** Also shows a sibling, on the same screen: full details stay open. */
   const show = (student: Student) => reading.read(() => readStudent(student));
   if (!(await show(student))) return;
   beforeOpening?.();
