@@ -26,7 +26,7 @@ import {
 import { minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
-import { isTrialNumber, type Outcome, phoneOf } from './signin.ts';
+import { isEverybodysNumber, type Outcome, phoneOf } from './signin.ts';
 
 /** A password that one device has for itself. */
 const ownDigits = 4;
@@ -88,7 +88,7 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
 export const ownWay = (address: string): Way => ({ channel: 'sms', address });
 /** Sends a new password, unless there is one that this asker can use. `more` is what else the message says. */
 export async function sendOtpBy({ channel, address }: Way, number: string, asker: Asker, more = ''): Promise<Sent> {
-  if (isTrialNumber(number)) return { outcome: 'sent', digits: ownDigits };
+  if (isEverybodysNumber(number)) return { outcome: 'sent', digits: ownDigits };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
       address,
@@ -174,7 +174,7 @@ function takeShared(number: string, code: string, { device }: Asker) {
 export const isSharedCode = (text: string) => text.length === sharedDigits && /^\d+$/.test(text);
 
 export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
-  if (isTrialNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
+  if (isEverybodysNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
   const source = sourceOf(number, asker);
   if (isSharedCode(code)) {
     if (!store.transaction(() => takeShared(number, code, asker))) return 'wrong';

@@ -19,7 +19,7 @@ import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
 import { reveal } from './secrets.ts';
-import { isTrialBranch, isTrialNumber } from './signin.ts';
+import { isEverybodysNumber, isTrialBranch } from './signin.ts';
 
 export interface Member {
   id: number;
@@ -164,7 +164,7 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  * rights, and nobody gives them the own one.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
-  if (isTrialNumber(namesOf(member).phone)) return false;
+  if (isEverybodysNumber(namesOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }

@@ -14,14 +14,14 @@ import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { isStudent } from './roles.ts';
 import { fingerprint, randomKey } from './secrets.ts';
-import { isOfPortal, isTrialNumber } from './signin.ts';
+import { isEverybodysNumber, isOfPortal } from './signin.ts';
 
 /** So long a link is good, and nobody is asked again. */
 const linkLife = 3 * dayLength;
 const mostTries = 5;
 
 /** A password of the portal stands for a person, not for the number, and the number that everybody tries is nobody's. */
-export const holdsNumber = ({ phone, device }: Caller) => !isTrialNumber(phone) && !isOfPortal({ hash: device });
+export const holdsNumber = ({ phone, device }: Caller) => !isEverybodysNumber(phone) && !isOfPortal({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
   waysTo(phone).some(one => one.address === address.toLowerCase());

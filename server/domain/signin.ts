@@ -50,7 +50,7 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
  * The number with which everybody may try the app. Nobody can set a PIN for it, which would lock out the others, and
  * whoever signs in with it has not proved who they are.
  */
-export const isTrialNumber = (number: string) => number === settings.deployment.trial?.number;
+export const isEverybodysNumber = (number: string) => number === settings.deployment.trial?.number;
 /** Whether strangers who try the app have an account in this branch: no SMS or mail may be sent in its name. */
 export const isTrialBranch = (branch: number) =>
   !!settings.deployment.trial &&
@@ -63,7 +63,7 @@ export const isTrialBranch = (branch: number) =>
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** People set a new PIN when a phone is lost: so the number is signed out on all other devices. */
 export async function setPin({ phone, hash }: Session, pin: string) {
-  if (isTrialNumber(phone)) return;
+  if (isEverybodysNumber(phone)) return;
   const made = await hashCode(phone, pin);
   store.transaction(() => {
     store.change('phone', { number: phone }, { pin: made, pin_failures: 0 });

@@ -12,8 +12,8 @@ import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
   hasFourDigits,
+  isEverybodysNumber,
   isOfPortal,
-  isTrialNumber,
   maySetPin,
   numberOf,
   type Outcome,
@@ -49,7 +49,7 @@ function personReply(phone: string): SignedIn {
 function nextStep(phone: string): NextStep {
   const areNamed = peopleOf(phone).every(person => person.firstName);
   if (!areNamed) return 'namesAndPin';
-  return phoneOf(phone)?.pin || isTrialNumber(phone) ? 'optionalPin' : 'pin';
+  return phoneOf(phone)?.pin || isEverybodysNumber(phone) ? 'optionalPin' : 'pin';
 }
 
 const isShortName = (text: string) => isName(text) && text.length <= 50;
