@@ -1,4 +1,5 @@
 /** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
+import { roles } from '../../contract/records.ts';
 import { takeTeachersAlong } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
@@ -8,7 +9,7 @@ import { momentAgo } from './past.ts';
 const member = (branch: number, name: string) =>
   store.one<{ id: number; role: string }>(
     `select a.id, a.role from account a join person p on p.id = a.person
-     where a.branch = ? and p.first_name = ? and a.role <> 'I' order by a.id limit 1`,
+     where a.branch = ? and p.first_name = ? and a.role <> '${roles.hidden}' order by a.id limit 1`,
     branch,
     name,
   )!;

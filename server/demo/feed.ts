@@ -1,6 +1,6 @@
 /** What the demo institutes told their people in the last weeks, and their calendars, absences and drive. */
 import { withLetter } from '../../contract/days.ts';
-import type { OrgType } from '../../contract/records.ts';
+import { type OrgType, roles } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionRegister, takeAttendance } from '../domain/attendance.ts';
@@ -92,7 +92,8 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
 /** Lines as "first and last school day from today, type, name". The office entered them some days before, or with the whole year. */
 function fillCalendar(type: OrgType, branch: number, lines: string) {
   const { organisation, account } = store.one<{ organisation: number; account: number }>(
-    `select b.organisation, a.id account from branch b join account a on a.branch = b.id and a.role = 'A' where b.id = ?`,
+    `select b.organisation, a.id account from branch b join account a on a.branch = b.id
+       and a.role = '${roles.administrator}' where b.id = ?`,
     branch,
   )!;
   const office = { type, organisation, branch, account } as Caller;

@@ -1,4 +1,5 @@
 /** People of the demo: those whom testers and the documents know by name, and pupils who fill the classes. */
+import { roles } from '../../contract/records.ts';
 import { now, plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
@@ -50,7 +51,7 @@ const streets = ['Lake Road', 'Hill Street', 'Station Road', 'Park Lane'];
 export function describeStudents(branch: number) {
   const students = store.all<{ id: number; last: string }>(
     `select a.id, p.last_name "last" from account a join person p on p.id = a.person
-     where a.branch = ? and a.role = 'S' and p.first_name is not null order by a.id`,
+     where a.branch = ? and a.role = '${roles.student}' and p.first_name is not null order by a.id`,
     branch,
   );
   const year = Number(today().slice(0, 4)) - 1;

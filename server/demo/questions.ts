@@ -1,6 +1,7 @@
 /** What the demo's students ask about their lessons, and what they are told. */
 import type { Attachment } from '../../contract/attachments.ts';
 import { toStoredList } from '../../contract/attachments.ts';
+import { roles } from '../../contract/records.ts';
 import { hour, now } from '../domain/clock.ts';
 import { fullNameSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
@@ -118,7 +119,7 @@ const science11: readonly DemoQuestion[] = [
 function fill(branch: number, questions: readonly DemoQuestion[]) {
   const personOf = (name: string) =>
     store.one<{ id: number; staff: number; place: string }>(
-      `select a.id, a.role <> 'S' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
+      `select a.id, a.role <> '${roles.student}' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
        from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
          left join class k on k.id = e.class left join section s on s.id = e.section
        where a.branch = ? and ${fullNameSql} = ? order by a.id`,

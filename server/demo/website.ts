@@ -1,5 +1,6 @@
 /** The website of a branch that has filled in all of it: what visitors of the demo can look at. */
 import { toStoredList } from '../../contract/attachments.ts';
+import { roles } from '../../contract/records.ts';
 import type { Form } from '../../contract/website.ts';
 import { addPart, savePart, type Texts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
@@ -40,7 +41,10 @@ const features = ['A library with time to read in it every day', 'Science is don
 const pictures = ['garden', 'books', 'rocket', 'cup', 'forces'];
 
 export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
-  const { id: office } = store.one<{ id: number }>("select id from account where branch = ? and role = 'A'", branch)!;
+  const { id: office } = store.one<{ id: number }>(
+    `select id from account where branch = ? and role = '${roles.administrator}'`,
+    branch,
+  )!;
   const upload = (name: string) => toStoredList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
   const save = (section: string, number: number, own: Texts) => savePart({ branch, section, number }, own);
   for (const [section, own] of Object.entries(texts)) save(section, 1, own);

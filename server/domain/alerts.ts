@@ -62,7 +62,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
-       and a.role <> 'I' and ${isSignedInSql} and ${mayOpenSql}`,
+       and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}`,
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 

@@ -1,4 +1,5 @@
 /** The branches of an institute, and where each is found. */
+import { roles } from '../../contract/records.ts';
 import type { BranchAddress } from '../../contract/services/branches.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -37,7 +38,7 @@ export function insertBranch(organisation: number, name: string, head = 0) {
  */
 export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
   store.change('branch', added, { sms_left: 0 });
-  const isAdministratorSql = "branch = ? and role = 'A' and active = 1";
+  const isAdministratorSql = `branch = ? and role = '${roles.administrator}' and active = 1`;
   const administrators = store.all<{ id: number }>(`select id from account where ${isAdministratorSql}`, branch);
   store.run(
     `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${isAdministratorSql}`,

@@ -1,5 +1,6 @@
 /** Who owes fees, and reminding them. */
 import { rupees } from '../../contract/money.ts';
+import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
@@ -25,7 +26,7 @@ const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
     p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
-  from (select id account from account where branch = @branch and role = 'S') m
+  from (select id account from account where branch = @branch and role = '${roles.student}') m
     join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
 const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 

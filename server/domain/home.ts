@@ -1,5 +1,6 @@
 /** The figures of an institute's home: always counted from what is stored, and only those that the caller may see. */
 import { rupees } from '../../contract/money.ts';
+import { roles } from '../../contract/records.ts';
 import { holds, type Right } from '../../contract/rights.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -42,7 +43,7 @@ export const isOffice = ({ branch, head, organisation }: Caller) =>
   !store.one('select 1 from section where branch = ? limit 1', branch) &&
   !!store.one(
     `select 1 from branch b join account a on a.branch = b.id
-     where b.organisation = ? and b.id <> ? and a.role = 'S' and a.active = 1 limit 1`,
+     where b.organisation = ? and b.id <> ? and a.role = '${roles.student}' and a.active = 1 limit 1`,
     organisation,
     branch,
   );
@@ -52,7 +53,8 @@ const sectionsOfSessionSql = `select count(*) n from section s join class c on c
 const runningBatchesSql = `select count(*) n from section s join batch b on b.section = s.id
   where s.branch = :branch and ${batchRunsSql}`;
 const duesSql = `select sum(balance) n from (
-    select ${owedSql('a')} balance from (select id account from account where branch = :branch and role = 'S') a) d
+    select ${owedSql('a')} balance from (
+      select id account from account where branch = :branch and role = '${roles.student}') a) d
   where balance > 0`;
 
 interface Figure {

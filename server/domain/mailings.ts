@@ -3,6 +3,7 @@
  * none of that, and it goes in portions: other messages are never behind the mail of a whole school.
  */
 import { readStoredList } from '../../contract/attachments.ts';
+import { roles } from '../../contract/records.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
 import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
 import type { Group } from '../../contract/topics.ts';
@@ -54,7 +55,8 @@ function mailPortion(item: number) {
   const people = store.all<{ address: string; names: string }>(
     `select f.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery f on f.phone = p.phone and f.address like '%@%' left join details d on d.account = a.id
-     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.role <> 'I' and ${mayOpenSql}
+     where a.id in (select cast(value as integer) from json_each(:accounts))
+       and a.role <> '${roles.hidden}' and ${mayOpenSql}
        and f.address = coalesce(lower(d.mail), f.address)
        and f.address > :reached group by f.address order by f.address limit ${portion}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Group[]).flatMap(accountsIn)), reached },

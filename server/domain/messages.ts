@@ -4,6 +4,7 @@
  */
 import { activityCodes } from '../../contract/codes.ts';
 import type { PageRequest } from '../../contract/pages.ts';
+import { roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
@@ -74,7 +75,11 @@ export const reachAccounts = (accounts: readonly number[]) =>
 const isTaught = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section
     where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
-const who = { everybody: "role <> 'I'", staff: isStaffSql('account'), students: "role = 'S'" };
+const who = {
+  everybody: `role <> '${roles.hidden}'`,
+  staff: isStaffSql('account'),
+  students: `role = '${roles.student}'`,
+};
 /** The same people whom a feed item for the group reaches; of students only those who still learn there. */
 export function reach(group: Group): Reached[] {
   if ('account' in group) return reachAccounts([group.account]);

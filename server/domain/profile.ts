@@ -1,4 +1,5 @@
 /** Finding people of a branch, and what is known of one student. */
+import { roles } from '../../contract/records.ts';
 import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -31,7 +32,8 @@ const knownPeopleSql = `
     left join (select account, class, section, academic_session session from enrolment
       where academic_session is @session and ended = 0 union all ${leftBehindSql}) e on e.account = a.id
     left join class c on c.id = e.class left join section s on s.id = e.section
-  where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.account is not null)`;
+  where a.branch = @branch and a.active = 1 and a.role <> '${roles.hidden}'
+    and (a.role <> '${roles.student}' or e.account is not null)`;
 
 /** People whose name contains the text: first those whose name begins with it, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
@@ -46,8 +48,8 @@ const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`,
 /** Students of the same mobile number: mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
-    `select * from (${knownPeopleSql}) k where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
-     order by name`,
+    `select * from (${knownPeopleSql}) k where role = '${roles.student}' and id <> @id
+       and phone = (select phone from person where id = @person) order by name`,
     { branch, id, person, session: session?.id ?? null },
   );
 
