@@ -43,7 +43,7 @@ export const orgTypes = { school: 'S', coaching: 'C' } as const;
 export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
 /** What somebody is in a branch, by the letter that is stored and sent; any other letter is staff. */
 export const roles = { administrator: 'A', student: 'S', staff: 'E', hidden: 'I' } as const;
-export type Role = (typeof roles)[keyof typeof roles] | 'O';
+export type Role = (typeof roles)[keyof typeof roles];
 
 /** What a person is in one branch of one institute. */
 export interface Account {

@@ -177,7 +177,7 @@ export const takesBack = method('takesBack');
 export const does = method('does');
 
 /** Whether a call of this method can be sent again at will. */
-export const repeats = ({ effect, again }: Method) => effect === 'reads' || !!again;
+export const isRepeatable = ({ effect, again }: Method) => effect === 'reads' || !!again;
 
 /** The part of the platform that answers a service; the first part of its address. */
 export type Context = 'Login' | 'Orvell' | 'Website';

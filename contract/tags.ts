@@ -5,9 +5,9 @@ export interface TopicTag {
   id: string;
   name: string;
 }
-export const toTags = (topics: readonly TopicTag[]) =>
+export const joinTopics = (topics: readonly TopicTag[]) =>
   topics.length ? topics.map(({ id, name }) => `${id}@@${name}`).join(joiner) : null;
-export const readTags = (text: string | null | undefined): TopicTag[] =>
+export const readTopics = (text: string | null | undefined): TopicTag[] =>
   text
     ? text.split(joiner).map(entry => {
         const [id = '', ...name] = entry.split('@@');

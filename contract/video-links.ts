@@ -1,7 +1,7 @@
 /** Links to the public video site, in all forms in which people copy them, and what the site says about a video. */
 
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
-const places = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
+const siteHosts = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
 /** The id of the video that a link leads to; an id alone stands for itself. Phones share a link with words around it. */
 export function videoOf(link: string): string | undefined {
@@ -16,7 +16,7 @@ export function videoOf(link: string): string | undefined {
   const [first = '', second = ''] = address.pathname.split('/').filter(Boolean);
   const short = /^(www\.)?youtu\.be$/.test(address.hostname) ? first : undefined;
   const long = first === 'watch' ? address.searchParams.get('v') : /^(embed|shorts|live|v)$/.test(first) && second;
-  const found = short ?? (places.test(address.hostname) ? long : undefined);
+  const found = short ?? (siteHosts.test(address.hostname) ? long : undefined);
   return found && isVideo(found) ? found : undefined;
 }
 

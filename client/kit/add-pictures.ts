@@ -8,7 +8,7 @@ import { closeScreen, go, type Screen } from './screens.ts';
 /** `draft` names what was picked, which stays until `save` answers that it was saved. */
 export function addPictures(
   draft: string,
-  settings: Pick<ComposerSettings, 'module' | 'nothing'>,
+  settings: Pick<ComposerSettings, 'module' | 'nothingToSend'>,
   save: (files: string[], composer: Written) => Promise<unknown>,
 ) {
   const composer = composerFor(draft, { ...settings, sources: ['camera', 'gallery'] });

@@ -53,7 +53,7 @@ export interface ComposerSettings {
   emptied?(): void;
   /** What is said about too many files, nothing to send and too long a text. */
   tooMany?: string;
-  nothing?: string;
+  nothingToSend?: string;
   tooLong?: string;
 }
 
@@ -83,7 +83,7 @@ export interface Composer {
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
   begin(text: string, files: readonly Attachment[]): void;
   /** Answers what empties it, unless something else is written there by then. */
-  goesOut(): () => void;
+  rememberSent(): () => void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;
   /** Takes everything back that was not sent, from the server too. */
@@ -190,7 +190,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     async isReady(others = () => true) {
       const { maxFiles = 15 } = settings;
-      const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
+      const { nothingToSend: nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
       const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
       let problem = '';
       if (isEmpty()) problem = nothing;
@@ -206,7 +206,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     begin(text, files) {
       if (!begun) Object.assign(state, { text, items: files.map(storedItem) });
     },
-    goesOut() {
+    rememberSent() {
       const { text, items } = state;
       return () => {
         if (state.text === text && state.items === items) this.reset();

@@ -242,7 +242,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     settle: (saved: Values<F>) => draft.settle(saved),
     /** The changes went out, and no answer came. */
     doubt: () => draft.doubt(asSaved),
-    goesOut() {
+    rememberSent() {
       const sent = { ...values };
       const name = draft.storedAs;
       // The same form may have been opened again meanwhile, with what the draft had: that one is emptied.

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
-import { focusAgain, syncShell } from './on-view.ts';
+import { afterViewChange, focusAgain } from './on-view.ts';
 import { type Layer, layers, newKey } from './stack.ts';
 
 export function closeLayers() {
@@ -14,13 +14,13 @@ function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: newKey() };
   if (!layers.length) focusBelowLayers = document.activeElement;
   layers.push(opened);
-  syncShell();
+  afterViewChange();
   void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
   return () => {
     const at = layers.indexOf(opened);
     if (at < 0) return;
     layers.splice(at, 1);
-    syncShell();
+    afterViewChange();
     if (!layers.length) void focusAgain(focusBelowLayers);
   };
 }

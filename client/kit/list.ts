@@ -7,7 +7,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { IconName } from './icons.ts';
-import { type Nothing, noRowsYet } from './no-rows.ts';
+import { type EmptyNote, noRowsYet } from './no-rows.ts';
 import { room, type Table } from './room.ts';
 
 export interface ListLooks<Row> {
@@ -17,7 +17,7 @@ export interface ListLooks<Row> {
   /** The class of the list. */
   look?: string;
   /** What is said when there are none. */
-  none?: Nothing | undefined;
+  none?: EmptyNote | undefined;
   icon?: IconName;
 }
 interface Shown {

@@ -12,7 +12,7 @@ import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
 import type { Field } from './form.ts';
 import { icon } from './icons.ts';
-import type { Nothing } from './no-rows.ts';
+import type { EmptyNote } from './no-rows.ts';
 import { createRecords } from './records.ts';
 import { checkRule } from './rules.ts';
 import { askSure } from './screens.ts';
@@ -50,7 +50,7 @@ interface Options<Row extends Named> {
   heading?: string;
   /** Under the list: what else could be in it. */
   below?(rows: readonly Row[]): unknown;
-  none?: Nothing;
+  none?: EmptyNote;
 }
 
 export function createNames<Row extends Named>(options: Options<Row>) {
@@ -121,7 +121,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     }
     const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
     const choose = () => {
-      records.open(row);
+      records.markOpened(row);
       open?.(row);
     };
     return html`${open ? html`<button class="row" @click=${choose}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
@@ -147,7 +147,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   const rowOf = (row: Row) =>
     switches.length > 1
       ? html`<li><div class="record">${nameOf(row)}${bin(row)}</div><div class="filters">${switchesOf(row)}</div></li>`
-      : html`<li class="record" aria-current=${records.isCurrent(row) ? 'true' : nothing}>
+      : html`<li class="record" aria-current=${records.isOpenedLast(row) ? 'true' : nothing}>
           ${nameOf(row)}${switchesOf(row)}${bin(row)}</li>`;
 
   return {

@@ -9,22 +9,25 @@ import { connection } from '../frame/server.ts';
 import { blankRows } from './blank.ts';
 import { type IconName, icon } from './icons.ts';
 
-export interface Nothing {
+export interface EmptyNote {
   text?: string;
   /** What the person can do about it. */
   hint?: string;
   action?: { label: string; run(): unknown };
 }
-const empty = (drawing: IconName, { text, hint, action }: Nothing, role?: 'status') =>
+const noteView = (drawing: IconName, { text, hint, action }: EmptyNote, role?: 'status') =>
   html`<div class="nothing" role=${role ?? nothing}>${icon(drawing)}<b>${text}</b>${hint ? html`<p>${hint}</p>` : ''}
     ${action ? html`<button class="main soft" @click=${action.run}>${action.label}</button>` : ''}</div>`;
 
-export const noRows = (drawing: IconName, none: Nothing = {}) => empty(drawing, { text: 'No records found', ...none });
+export const noRows = (drawing: IconName, none: EmptyNote = {}) =>
+  noteView(drawing, { text: 'No records found', ...none });
 /** The same where the rows may still be on their way. */
-export const noRowsYet = (drawing: IconName, isLoaded: boolean, none?: Nothing) => {
+export const noRowsYet = (drawing: IconName, isLoaded: boolean, none?: EmptyNote) => {
   if (isLoaded) return noRows(drawing, none);
-  return connection.online ? blankRows('Loading ...') : empty('refresh', { text: 'No internet connection.' }, 'status');
+  return connection.online
+    ? blankRows('Loading ...')
+    : noteView('refresh', { text: 'No internet connection.' }, 'status');
 };
 /** After a call that failed, which never looks like an empty list. */
 export const notLoaded = (retry: () => unknown) =>
-  empty('refresh', { text: 'This list could not be loaded.', action: { label: 'Try again', run: retry } }, 'status');
+  noteView('refresh', { text: 'This list could not be loaded.', action: { label: 'Try again', run: retry } }, 'status');

@@ -8,15 +8,15 @@ import { layers, screenOnTop, stack } from './stack.ts';
 import { cameOnView } from './taps.ts';
 
 /** The keyboard takes half of the screen already. */
-const searches = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
+const isSearching = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
 /** How the shell was told to show its menu and its menu icon. */
 let menuAsTold = '';
 /** Tells the shell what the top screen and the layers over it leave room for, as they are drawn. */
-export function makeRoom() {
+export function updateShellMenu() {
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const screen = screenOnTop();
   const isFull = layers.length > 0 || !!screen.full;
-  const menu = isFull || searches() ? 'hideMenu' : 'showMenu';
+  const menu = isFull || isSearching() ? 'hideMenu' : 'showMenu';
   const corner = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
   if (menuAsTold === menu + corner) return;
   menuAsTold = menu + corner;
@@ -24,11 +24,11 @@ export function makeRoom() {
   tell(corner);
 }
 /** Something else is on view. */
-export function syncShell() {
+export function afterViewChange() {
   redraw();
   if (isOnView()) cameOnView();
   menuAsTold = '';
-  makeRoom();
+  updateShellMenu();
 }
 
 /** People with a screen reader hear where they are, unless the screen has put the focus somewhere itself. */

@@ -5,7 +5,7 @@ import { shell, tell } from '../frame/shell.ts';
 import { mountCover } from './ask.ts';
 import { tellFocus } from './focus.ts';
 import { gliding } from './motion.ts';
-import { handleAppBack, type Screen, showConfirm, startScreens, syncShell } from './screens.ts';
+import { afterViewChange, handleAppBack, type Screen, showConfirm, startScreens } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
 import { tellUnanswered } from './unanswered-saves.ts';
 
@@ -38,7 +38,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
     module: own.frame,
     callQueue,
     setFrameFocus() {
-      syncShell();
+      afterViewChange();
       tellFocus();
     },
     unsetFrameFocus: nothing,

@@ -25,17 +25,17 @@ interface Source<Row, Counted> {
   total?(counted: Counted): number;
   page(where: Where): Promise<{ rows: Row[] }>;
   /** Opens without any rows too. */
-  empty?: boolean;
+  opensEmpty?: boolean;
   /** Read from the device: the page stays free for taps. */
   isOnDevice?: boolean;
 }
 
 type Turn = 'newer' | 'older';
-const pager = (first: number, last: number, total: number, turn: (to: Turn) => unknown, more: boolean) => html`
+const pager = (first: number, last: number, total: number, turn: (to: Turn) => unknown, hasOlder: boolean) => html`
   <nav class="pager" aria-label="Pages">
     <button class="quiet" ?disabled=${first <= 1} @click=${() => turn('newer')}>${icon('back')}Newer</button>
     <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
-    <button class="quiet" ?disabled=${!more || last >= total} @click=${() => turn('older')}>Older${icon('next')}</button>
+    <button class="quiet" ?disabled=${!hasOlder || last >= total} @click=${() => turn('older')}>Older${icon('next')}</button>
   </nav>`;
 
 interface Page<Row, Counted> {
@@ -102,7 +102,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       if (!(await refresh())) return false;
       const isEmpty = !reading.value?.total;
       if (isEmpty) say('No Records Found', 'note');
-      return !isEmpty || !!source.empty;
+      return !isEmpty || !!source.opensEmpty;
     },
     /** After a row was saved: it is drawn with its new values. */
     change: (row: Row, values: Partial<Row>) =>

@@ -10,7 +10,7 @@ import { html } from 'lit-html';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
-import { type Nothing, noRowsYet } from './no-rows.ts';
+import { type EmptyNote, noRowsYet } from './no-rows.ts';
 import { room } from './room.ts';
 
 export interface SheetRow<Box extends string> {
@@ -32,7 +32,7 @@ interface Looks<Box extends string> {
   /** In place of the boxes: what there is to read about each person. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
   /** What is said where nobody is listed. */
-  none?: Nothing;
+  none?: EmptyNote;
 }
 
 /** What was tapped and not saved: boxes as they are now, and those that were opened. */

@@ -23,14 +23,14 @@ export function createReading<Value>() {
   let source: Source<Value> | undefined;
   let newestReading = 0;
   /** The changes until it was asked for. */
-  let changesThen = 0;
+  let changesWhenRead = 0;
 
   /** Answers whether it came. */
   async function read(next = source) {
     source = next;
     const thisReading = ++newestReading;
     const changesBefore = changesSoFar();
-    changesThen = changesBefore;
+    changesWhenRead = changesBefore;
     state.failed = false;
     const value = await next?.();
     if (thisReading !== newestReading) return false;
@@ -44,17 +44,17 @@ export function createReading<Value>() {
     return value !== undefined;
   }
   const refresh = () => read();
-  function freshen() {
-    const isOld = changesThen !== changesSoFar() && source && state.value !== undefined;
+  function refreshIfOld() {
+    const isOld = changesWhenRead !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // The screen may start the same reading in this turn: one is enough.
     queueMicrotask(() => {
-      if (changesThen !== changesSoFar()) inBackground(refresh);
+      if (changesWhenRead !== changesSoFar()) inBackground(refresh);
     });
   }
   return {
     get value() {
-      freshen();
+      refreshIfOld();
       return state.value;
     },
     /** What was saved here is known without asking again. */
@@ -83,7 +83,7 @@ export function createReading<Value>() {
       Object.assign(state, { value, failed: false });
     },
     view(draw: (value: Value) => TemplateResult) {
-      freshen();
+      refreshIfOld();
       if (state.value) return draw(state.value);
       return state.failed ? notLoaded(refresh) : blankRows('Loading ...');
     },

@@ -29,7 +29,7 @@ interface Looks<Row> extends ListLooks<Row> {
 
 export function createRecords<Row extends { id: string | number }>() {
   const reading = createReading<readonly Row[]>();
-  const state = store({ current: undefined as Row['id'] | undefined, tab: '' });
+  const state = store({ openedId: undefined as Row['id'] | undefined, tab: '' });
   const rows = () => reading.value ?? [];
   const change = (row: Pick<Row, 'id'>, values: Partial<Row>) => {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
@@ -50,8 +50,8 @@ export function createRecords<Row extends { id: string | number }>() {
   const keepList = (element?: Element) => {
     list = element;
   };
-  const known = () => new Set(rows().map(({ id }) => id));
-  async function showNew(before: ReturnType<typeof known>) {
+  const knownIds = () => new Set(rows().map(({ id }) => id));
+  async function showNew(before: ReturnType<typeof knownIds>) {
     await drawn();
     const at = shown.findIndex(({ id }) => !before.has(id));
     const row = list?.children[at];
@@ -73,17 +73,17 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     /** Whether the rows are there. Those of before go: they may belong to something else. */
     load(read: () => Promise<readonly Row[] | undefined>) {
-      state.current = undefined;
+      state.openedId = undefined;
       return reading.open(read);
     },
     /** Rows that came with another reply. */
     fill(rows: readonly Row[]) {
-      state.current = undefined;
+      state.openedId = undefined;
       reading.fill(rows);
     },
     /** Reads them anew, for what was changed on another screen. */
     async refresh() {
-      const before = known();
+      const before = knownIds();
       const isThere = await reading.refresh();
       void showNew(before);
       return isThere;
@@ -94,14 +94,14 @@ export function createRecords<Row extends { id: string | number }>() {
     /** For a screen that is made for this row. */
     follow,
     /** The row that was opened last is marked. */
-    open: (row: Row) => {
-      state.current = row.id;
+    markOpened: (row: Row) => {
+      state.openedId = row.id;
     },
-    isCurrent: ({ id }: Row) => id === state.current,
+    isOpenedLast: ({ id }: Row) => id === state.openedId,
     /** The row whose screen is open beside the list. */
-    isBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.current,
+    isOpenBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.openedId,
     add: (row: Row) => {
-      const before = known();
+      const before = knownIds();
       reading.value = [...rows().filter(({ id }) => id !== row.id), row];
       void showNew(before);
     },

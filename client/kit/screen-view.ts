@@ -15,7 +15,7 @@ function actionButton({ label, icon: drawing, marked, run }: HeadingAction) {
 }
 
 /** What a full screen is there for lies at its foot, the main action last. */
-const isAtFoot = ({ full }: Screen, { icon, above }: HeadingAction) => !!full && !icon && !above;
+const isAtFoot = ({ full }: Screen, { icon, staysInHeading: above }: HeadingAction) => !!full && !icon && !above;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
   if (!actions.length) return '';

@@ -12,14 +12,14 @@ import { giveUp, inBackground, isBusy, isSaving, leftIsSaved, waitForSaves } fro
 import { mount, redraw } from './draw.ts';
 import { closeLayers, showConfirm } from './layers.ts';
 import { onNewDay } from './new-day.ts';
-import { focusAgain, focusHeading, makeRoom, syncShell } from './on-view.ts';
+import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
 import { type Entry, layers, newKey, type Screen, screenAside, screenOnTop, screenTitle, stack, top } from './stack.ts';
 import { guardTaps, isRepeated } from './taps.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
-export { focusHeading, syncShell } from './on-view.ts';
+export { afterViewChange, focusHeading } from './on-view.ts';
 export { titleOf } from './screen-view.ts';
 export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, screenOnTop } from './stack.ts';
 
@@ -34,7 +34,7 @@ export function go(screen: Screen, record: string | false = false) {
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;
   tell('leaveScreen');
-  syncShell();
+  afterViewChange();
   void focusHeading();
 }
 /** Back to the first screen. */
@@ -42,7 +42,7 @@ export function goHome() {
   closeLayers();
   while (stack.length > 1) stack.pop()!.screen.afterLeaving?.();
   tell('leaveScreen');
-  syncShell();
+  afterViewChange();
 }
 
 /** The screen that is asked whether it can be left: once is enough. */
@@ -103,7 +103,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   Object.assign(top(), { returns: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
   tell('leaveScreen');
   screenOnTop().refresh?.();
-  syncShell();
+  afterViewChange();
   await focusAgain(openedBy instanceof HTMLButtonElement ? openedBy : null);
   return true;
 }
@@ -151,7 +151,7 @@ function entryView(entry: Entry) {
 export function startScreens(home: Screen) {
   stack.push({ key: newKey(), screen: home, changesWhenRead: changesSoFar() });
   mount(document.getElementById('app')!, () => {
-    makeRoom();
+    updateShellMenu();
     return html`
       ${repeat(stack, entry => entry.key, entryView)}
       ${repeat(layers, layer => layer.key, layerView)}`;
@@ -167,5 +167,5 @@ export function startScreens(home: Screen) {
     event.preventDefault();
     void handleAppBack();
   });
-  syncShell();
+  afterViewChange();
 }

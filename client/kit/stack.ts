@@ -13,7 +13,7 @@ export interface HeadingAction {
   /** Has a dot, because something new waits behind this action. */
   marked?: boolean;
   /** Stays right of the title on a `full` screen too, because something else lies at its foot. */
-  above?: boolean;
+  staysInHeading?: boolean;
   /** The action can't be undone. */
   danger?: boolean | undefined;
   run(): unknown;

@@ -2,13 +2,13 @@
 
 import { replyFromWire } from '../../contract/replies.ts';
 import {
+  isRepeatable,
   lateCall,
   type Method,
   type Param,
   paramsOf,
   paramToWire,
   type Reply,
-  repeats,
   type Sent,
   type Service,
 } from '../../contract/service.ts';
@@ -78,7 +78,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     const supplied = context();
     const list = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, supplied)));
     const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, list, {
-      effect: repeats(method) ? 'reads' : method.effect,
+      effect: isRepeatable(method) ? 'reads' : method.effect,
       ...options,
     });
     const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
@@ -87,11 +87,11 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     return replyFromWire(method.reply, reply);
   }
   const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
-    const empty = options?.goesOut?.();
+    const empty = options?.rememberSent?.();
     const call = send(method, args, options);
-    sentCalls.set(call, { reads: repeats(method), empty });
+    sentCalls.set(call, { reads: isRepeatable(method), empty });
     // What goes on in the background changes nothing that is on view.
-    if (!repeats(method) && !options?.silent) call.then(countChange, countChange);
+    if (!isRepeatable(method) && !options?.silent) call.then(countChange, countChange);
     return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);

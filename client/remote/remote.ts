@@ -56,7 +56,7 @@ export interface CallOptions {
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
   /** What was written goes out now. Answers what empties the form, for a save that ends after its writer has left. */
-  goesOut?(): () => void;
+  rememberSent?(): () => void;
 }
 /** The calls of one request. */
 type Calls = readonly WireCall[];
@@ -77,7 +77,7 @@ const nameOf = (calls: Calls) =>
   calls.length > 1 ? `Multiple.${calls.length}` : `${calls[0]!.service}.${calls[0]!.method}`;
 const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
-export function createRemote(server: string, policy: Policy, around: Surroundings, connection: Connection) {
+export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.markup);
   const missing = policy.markup ? '' : null;
   let batchId = 0;
@@ -122,7 +122,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   async function postOpened(...request: Parameters<typeof post>) {
     let { failed, answers } = await post(...request);
     const isClosed = [{ error: failed }, ...answers].some(one => 'error' in one && one.error?.name === notOpen);
-    if (isClosed && (await around.reopen?.())) ({ failed, answers } = await post(...request));
+    if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(...request));
     if (failed) throw new CallError(failed.message, 'server');
     if (answers.length < request[1].length) throw new CallError('Incomplete reply from server', 'broken');
     return answers.sort((a, b) => a.id - b.id);
@@ -142,8 +142,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   function startBar() {
-    if (around.getIgnorePrg()) return around.unsetIgnorePrg();
-    around.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
+    if (surroundings.getIgnorePrg()) return surroundings.unsetIgnorePrg();
+    surroundings.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
   }
 
   /** Refuses a second tap: the same call again, with nothing between, while the first is fresh and has not failed. */
@@ -179,7 +179,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
       if (policy.refusesRepeats && effect !== 'reads') begun = beginWrite(calls);
-      if (policy.tellsOffline) around.hideNoInternet();
+      if (policy.tellsOffline) surroundings.hideNoInternet();
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, abort.signal);
       let pending: Pending | undefined;
@@ -191,7 +191,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       const key = pending && keyFor(pending);
       const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key });
       if (pending) answered(pending);
-      if (showsBar) around.endOperation();
+      if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {
       if (begun && lastWrites.get(begun.service) === begun) lastWrites.delete(begun.service);
@@ -201,8 +201,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
         const reached = await connection.check();
         error = new CallError('Incomplete reply from server', reached ? 'broken' : 'offline');
       }
-      if (showsBar) around.endOperation();
-      if (error.reason === 'offline' && policy.tellsOffline && !silent) around.showNoInternet();
+      if (showsBar) surroundings.endOperation();
+      if (error.reason === 'offline' && policy.tellsOffline && !silent) surroundings.showNoInternet();
       throw error;
     } finally {
       clearTimeout(deadline);

@@ -4,7 +4,7 @@
  */
 import { html } from 'lit-html';
 import { extensionOf, fileKind } from '../../contract/files.ts';
-import { typeOf } from '../device/types.ts';
+import { mediaTypeOf } from '../device/media-types.ts';
 import { drawn, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { launchGal } from './gallery.ts';
@@ -88,7 +88,7 @@ let lastOpening = 0;
 /** Opens a file with what there is for it; what nothing here can show is saved. */
 export async function showFile(file: Blob, name: string, id = '') {
   const opening = ++lastOpening;
-  const type = typeOf(name);
+  const type = mediaTypeOf(name);
   const kind = wayToShow(name, type);
   // A page or a drawing that somebody sent would run in a window of its own, as a page of ours: its type is left out.
   const isShown = kind === 'picture' || kind === 'player' || kind === 'pdf';

@@ -12,12 +12,12 @@ import { moduleTexts } from '../modules/chat/texts.ts';
 const server = serviceOf(profileService);
 
 function compose(to: Addressee) {
-  const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong } = moduleTexts;
+  const { nothingToSend, tooManyFiles: tooMany, tooLong } = moduleTexts;
   const composer = composerFor(`message ${to.id}`, {
     module: 'CHAT',
     placeholder: 'Type a message',
     longText: 500,
-    nothing,
+    nothingToSend,
     tooMany,
     tooLong,
   });

@@ -1,6 +1,6 @@
 /** What a chapter holds to read and see: summaries, files and videos, each with the topics that it is about. */
 import type { ChapterFile, Summary } from '../../contract/services/courses.ts';
-import { toTags } from '../../contract/tags.ts';
+import { joinTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
@@ -50,7 +50,7 @@ export function materialIn({ chapter, topic }: Lesson) {
   );
   for (const { material, id, name } of links)
     topicsByMaterial.set(material, [...(topicsByMaterial.get(material) ?? []), { id: String(id), name }]);
-  const tags = ({ id }: Material) => toTags(topicsByMaterial.get(id) ?? []);
+  const tags = ({ id }: Material) => joinTopics(topicsByMaterial.get(id) ?? []);
   const rowsOf = (kind: MaterialKind) => rows.filter(row => row.kind === kindLetters[kind]);
   return {
     summaries: rowsOf('summary').map(

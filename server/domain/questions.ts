@@ -7,7 +7,7 @@ import {
   noQuestion,
   type QuestionRow,
 } from '../../contract/services/questions.ts';
-import { toTags } from '../../contract/tags.ts';
+import { joinTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
@@ -83,7 +83,7 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   author: row.author_name,
   place: row.place,
   time: wireTime(row.created),
-  topics: row.topic_name && toTags([{ id: String(row.topic), name: row.topic_name }]),
+  topics: row.topic_name && joinTopics([{ id: String(row.topic), name: row.topic_name }]),
   subject: row.subject,
   likes: row.likes,
   liked: !!row.liked,

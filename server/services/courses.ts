@@ -45,7 +45,7 @@ import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../
 import { serve } from '../remoting.ts';
 
 /** A form has one choice: the first topic stands for all. */
-const topicInForm = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
+const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
 const added = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const belongTo = (chapter: number, topics: readonly TopicRecord[]) => topics.every(topic => topic.chapter === chapter);
 
@@ -124,7 +124,7 @@ serve(courseService, {
   changeSummary(_, { heading, text, summary, topics, changed, seen }) {
     if (!belongTo(summary.chapter, topics)) return invalid;
     const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
-    const merged = withSeenChanges(stored, { heading, text, topic: topicInForm(topics) }, changed, seen);
+    const merged = withSeenChanges(stored, { heading, text, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
     const newTopics = merged.topic === stored.topic ? undefined : topics;
     changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics);
@@ -143,7 +143,7 @@ serve(courseService, {
     if (isRefused(fullName) || !isTag(tag) || !belongTo(chapterFile.chapter, topics)) return invalid;
     const { name, extension } = nameParts(fullName);
     const stored = { name: nameParts(chapterFile.title).name, tag: chapterFile.tag, topic: firstTopicId(chapterFile) };
-    const merged = withSeenChanges(stored, { name, tag, topic: topicInForm(topics) }, changed, seen);
+    const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
     const newTopics = merged.topic === stored.topic ? undefined : topics;
     changeMaterial(chapterFile, { title: joinName(merged.name, extension), tag: merged.tag }, newTopics);
@@ -158,7 +158,7 @@ serve(courseService, {
   changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
     if (!isVideo(video) || !isPicture(picture) || !belongTo(chapterVideo.chapter, topics)) return invalid;
     const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
-    const merged = withSeenChanges(stored, { link: video, title, topic: topicInForm(topics) }, changed, seen);
+    const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
     // A picture belongs to the video that it was loaded for: where a colleague's video stays, so does its picture.
     const text = merged.link === video ? picture : chapterVideo.text;

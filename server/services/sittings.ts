@@ -39,7 +39,7 @@ const text = (value: string | number | null | undefined) => (value == null ? '' 
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
   questionsOf(exam).find(question => question.id === Number(id) && question.marks > 0);
 /** Whether an answer names one of the question's options, or none. */
-const isPlace = ({ options }: ExamQuestion, answer: string) =>
+const isOptionNumber = ({ options }: ExamQuestion, answer: string) =>
   /^\d*$/.test(answer) && Number(answer) < readOptions(options).length;
 const isOver = ({ ends }: Exam) => now() >= ends;
 const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) => ({
@@ -105,7 +105,8 @@ serve(sittingService, {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
     if (!question || files === undefined || !/^\d*$/.test(given)) return invalid;
-    if (hasOptions(question) ? files || !isPlace(question, answer) : answer.length > limits.answer) return invalid;
+    if (hasOptions(question) ? files || !isOptionNumber(question, answer) : answer.length > limits.answer)
+      return invalid;
     const entered = { answer, files, review: Number(review), changed };
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(given));
     return errorCode ? { errorCode } : { time: wireNow() };

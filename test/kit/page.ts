@@ -128,7 +128,7 @@ function openForm() {
 /** 23 records of a server, and how each way of asking for them ends. */
 const records = Array.from({ length: 23 }, (_, n) => ({ id: `${23 - n}`, name: `Record ${23 - n}` }));
 const paged = createPages({
-  empty: true,
+  opensEmpty: true,
   count: async () => {
     await wait(150);
     return state.filter === 'fails' ? refused(5001) : { count: state.filter === 'none' ? 0 : 23, sum: 1234567.5 };
@@ -258,8 +258,8 @@ const personRow = (one: Due) =>
     note: one.phone ?? 'No number',
     start: avatar(one.name),
     struck: one.ended,
-    current: one.id === people.state.current,
-    open: () => people.open(one),
+    current: one.id === people.state.openedId,
+    open: () => people.markOpened(one),
     end: html`${dial(one.name, one.phone)}
       ${toggle('Active', !!one.active, () => people.save(one, { active: !one.active }, saved()), one.name)}`,
   });

@@ -20,8 +20,8 @@ export interface Addressee {
   name: string;
   title: string;
 }
-const { nothingToSend: nothing, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
-const common = { module: 'CHAT', nothing, tooMany };
+const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
+const common = { module: 'CHAT', nothingToSend, tooMany };
 /** `to`: the one member who gets the message, or nobody. */
 const messageComposer = (group: Group, to = '') =>
   composerFor(`chat ${group.id} ${to}`, { ...common, placeholder: 'Type a message', longText: 500, tooLong });

@@ -20,7 +20,7 @@ const settings = {
   maxFiles: 15,
   longText: 5000,
   tooMany: moduleTexts.tooManyFiles,
-  nothing: moduleTexts.nothingToPost,
+  nothingToSend: moduleTexts.nothingToPost,
 };
 
 const kinds = { image: 'picture', audio: 'media', video: 'media', file: 'document' } as const satisfies Record<

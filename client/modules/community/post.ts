@@ -130,7 +130,7 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  if (await addComment(post, text, { entry: entryOf(draft), goesOut: () => empty })) empty();
+  if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => empty })) empty();
 };
 
 const actionsOf = (post: Post) => html`

@@ -28,7 +28,7 @@ async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
   const read = async () => (await ask(server.pictures({ album: id }), { cover: true }))?.albums[0]?.list;
   const add = () =>
-    addPictures(`website album ${id}`, { module, nothing: 'Nothing to save' }, (files, composer) =>
+    addPictures(`website album ${id}`, { module, nothingToSend: 'Nothing to save' }, (files, composer) =>
       save(server.addPictures({ album: id, pictures: files }, composer)),
     );
   async function remove(picture: string) {

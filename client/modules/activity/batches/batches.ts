@@ -51,7 +51,7 @@ async function openCourse(course: Class) {
   if (!(await batches.load(read))) return;
   const add = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
   const open = (batch: Batch) => {
-    batches.open(batch);
+    batches.markOpened(batch);
     return openBatch(batch, choices!);
   };
   go({
@@ -62,7 +62,7 @@ async function openCourse(course: Class) {
           recordRow({
             title: batch.name,
             note: [nextTurn(batch), studentCount(batch.students)].filter(Boolean).join(', '),
-            current: batches.isCurrent(batch),
+            current: batches.isOpenedLast(batch),
             open: () => open(batch),
           }),
         {

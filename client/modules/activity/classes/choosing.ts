@@ -4,7 +4,7 @@ import { allClasses, classService } from '../../../../contract/services/classes.
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import type { Nothing } from '../../../kit/no-rows.ts';
+import type { EmptyNote } from '../../../kit/no-rows.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
@@ -57,7 +57,7 @@ function nextStep() {
   const addSession = institute.sessions.length ? undefined : wayTo('sessions');
   return addSession ? { label: 'Add a session', run: addSession } : { label: 'Set up', run: wayTo('setUp') };
 }
-export function noClasses(): Nothing {
+export function noClasses(): EmptyNote {
   const { label, run } = nextStep();
   return {
     ...(isSchool
@@ -77,7 +77,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
   const classes = createRecords<Class>();
   if (!(await classes.load(() => readRows(list)))) return;
   const choose = (one: Class) => {
-    classes.open(one);
+    classes.markOpened(one);
     return open(one);
   };
   const columns = WEB && counts[list] && { [words.one]: ({ name }: Class) => name, ...counts[list] };
@@ -93,7 +93,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
           recordRow({
             title: one.name,
             note: notes[list](one),
-            current: classes.isCurrent(one),
+            current: classes.isOpenedLast(one),
             open: () => choose(one),
           }),
         { label: words.all, none: noClasses(), table: columns && { columns, open: choose } },

@@ -87,8 +87,8 @@ export async function editFolder(id: string) {
 }
 
 export function addFiles(id: string, name: string) {
-  const { nothingToPost: nothing, tooManyFiles: tooMany } = moduleTexts;
-  const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothing, tooMany });
+  const { nothingToPost: nothingToSend, tooManyFiles: tooMany } = moduleTexts;
+  const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothingToSend, tooMany });
   async function save() {
     if (!(await composer.isReady())) return;
     const { files } = composer;

@@ -61,7 +61,7 @@ async function showEnquiriesAbout({ id }: Class) {
           recordRow({
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
-            current: enquiries.isCurrent(one),
+            current: enquiries.isOpenedLast(one),
             end: reminderTag(one),
             open: () => open(one),
           }),
@@ -104,7 +104,7 @@ async function open(enquiry: Enquiry) {
   const { id, name, phone, other, address, source, reminder: day } = enquiry;
   const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
-  enquiries.open(enquiry);
+  enquiries.markOpened(enquiry);
   const current = enquiries.follow(enquiry);
   /** What is closed can only be read. */
   const locked = () => !isOpen(enquiry);
@@ -144,7 +144,7 @@ async function open(enquiry: Enquiry) {
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
     await closeScreen(details);
-    enquiries.state.current = undefined;
+    enquiries.state.openedId = undefined;
   }
   const editing = formScreen({
     title: 'Enquiry Details',

@@ -25,7 +25,7 @@ async function showBalances(place: Place) {
   const read = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
   if (!(await students.load(read))) return;
   const open = (student: Balance) => {
-    students.open(student);
+    students.markOpened(student);
     const { id, classId } = place;
     if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
     const { name, student: key } = student;
@@ -42,7 +42,7 @@ async function showBalances(place: Place) {
         student =>
           recordRow({
             title: student.name,
-            current: students.isCurrent(student),
+            current: students.isOpenedLast(student),
             end: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => open(student),
           }),

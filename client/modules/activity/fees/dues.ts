@@ -43,7 +43,7 @@ async function showLines({ id, name }: Owing) {
 
 /** To where the fee is received; who may only look sees what it is made of. */
 function open(student: Owing) {
-  owing.open(student);
+  owing.markOpened(student);
   const { name, student: key, place: where, classId, batch } = student;
   if (!may('addFee')) return showLines(student);
   if (isSchool) return receiveFee({ name, key, place: batch, classId, where });
@@ -97,7 +97,7 @@ const dues: Screen = {
         recordRow({
           title: student.name,
           note: student.place,
-          current: owing.isBeside(student),
+          current: owing.isOpenBeside(student),
           end: html`<b class="figure">${amount(student.balance)}</b>${tools(student)}`,
           open: () => open(student),
         }),

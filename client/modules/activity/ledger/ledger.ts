@@ -57,7 +57,7 @@ async function open(first: Period & { type: Type }) {
   /** What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums. */
   let asked: Query = { ...first, status: 'active', mode: anyMode };
   const pages = createPages({
-    empty: true,
+    opensEmpty: true,
     async count() {
       const query = asked;
       const { totals } = await server.totals(query);

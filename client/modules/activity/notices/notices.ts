@@ -43,7 +43,7 @@ const composer = createComposer({
   placeholder: 'Type a message',
   longText: 1000,
   maxFiles: 10,
-  nothing: moduleTexts.nothingToPost,
+  nothingToSend: moduleTexts.nothingToPost,
   tooMany: moduleTexts.tooManyFiles,
 });
 

@@ -8,7 +8,7 @@ import { ask, quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { listOf } from '../../../kit/list.ts';
-import type { Nothing } from '../../../kit/no-rows.ts';
+import type { EmptyNote } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
@@ -45,7 +45,7 @@ const columns = {
   Students: ({ students }: Place) => figure(students),
 };
 
-const noBatches = (): Nothing => ({
+const noBatches = (): EmptyNote => ({
   text: 'No batches yet',
   hint: 'Students are listed by batch.',
   ...(may('addBatch') && {

@@ -46,7 +46,8 @@ const list: Screen = {
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>
     staff.view(
-      colleague => personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isBeside(colleague)),
+      colleague =>
+        personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isOpenBeside(colleague)),
       {
         label: 'Staff',
         icon: 'people',
@@ -110,7 +111,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
 async function openColleague(colleague: Colleague) {
   const known = await ask(server.details({ role: roles.staff, member: colleague.id }), { cover: true });
   if (!known) return;
-  staff.open(colleague);
+  staff.markOpened(colleague);
   go(colleagueScreen(colleague, known), colleague.id);
 }
 

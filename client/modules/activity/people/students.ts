@@ -54,7 +54,7 @@ async function openPlace(place: Place) {
     actions: () =>
       WEB && !place.earlier && may('addStudent') ? [{ label: '+ Student', run: () => admit(place) }] : [],
     view: () => html`<h2 class="section">${placeName(place)}</h2>
-      ${students.view(student => personRow(student, () => openStudent(student), students.isBeside(student)), {
+      ${students.view(student => personRow(student, () => openStudent(student), students.isOpenBeside(student)), {
         label: 'Students',
         icon: 'people',
         none: { text: 'No students yet' },
@@ -147,7 +147,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
 async function openStudent(student: Student) {
   const known = await ask(server.details({ role: roles.student, member: student.id }), { cover: true });
   if (!known) return;
-  students.open(student);
+  students.markOpened(student);
   go(studentScreen(student, known), student.id);
 }
 /** Opens a student who has just been admitted to a batch. */

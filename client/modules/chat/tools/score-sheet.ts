@@ -213,7 +213,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     full: true,
     alone: true,
     // The pad takes the place at the foot.
-    actions: () => [{ label: 'Save', run: save, above: grid.state.open }],
+    actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.open }],
     mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? otherColumns() : [])}`,

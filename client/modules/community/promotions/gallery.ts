@@ -13,7 +13,7 @@ import { server } from './records.ts';
 export function addImages({ id: promotion, save }: Page) {
   addPictures(
     `promotion images ${promotion}`,
-    { module: 'PRMTN', nothing: moduleTexts.nothingToPost },
+    { module: 'PRMTN', nothingToSend: moduleTexts.nothingToPost },
     (files, composer) => save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
   );
 }

@@ -5,7 +5,7 @@ import { commonCodes } from '../../../../contract/codes.ts';
 import { everySection, type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { composerFor } from '../../../kit/composer.ts';
+import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
@@ -132,10 +132,10 @@ async function open(given: GivenRow) {
   go(details);
 }
 
-const settings = {
+const settings: ComposerSettings = {
   module: 'LMSASGNTA',
   placeholder: 'Type Your Answer Here',
-  nothing: 'Please Submit Answer',
+  nothingToSend: 'Please Submit Answer',
   maxText: limits.text,
   tooLong: 'Maximum 500 characters allowed',
   maxFiles: limits.files,

@@ -14,14 +14,14 @@ import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.t
 import { addButton } from './add-button.ts';
 import { lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
+import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: nameParts(name).name,
   tag: offeredTags.find(one => one === tag) ?? '',
-  topic: topicInForm(topics),
+  topic: firstTopicId(topics),
 });
 function edit(edited: ChapterFile) {
   const screen = formScreen({
@@ -34,7 +34,7 @@ function edit(edited: ChapterFile) {
         chapterFile: edited.key,
         name: full,
         tag,
-        topics: topicKeys(topic),
+        topics: chosenTopicKeys(topic),
         changed: form.changed(),
         seen: form.seen(),
       });

@@ -12,14 +12,14 @@ import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.t
 import { addButton } from './add-button.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
+import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
 const form = createForm([
   { name: 'heading', label: 'Heading', rule: text(1, 100) },
   { name: 'text', label: 'Summary', kind: 'area', rule: text(1, 500) },
   topicField,
 ]);
-const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: topicInForm(topics) });
+const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: firstTopicId(topics) });
 /** Opens the form for a new summary, or for one that is changed. */
 function write(edited?: Summary) {
   const chapter = openLessonKey();
@@ -28,7 +28,7 @@ function write(edited?: Summary) {
     form,
     closes: true,
     save({ heading, text, topic }) {
-      const values = { heading, text, topics: topicKeys(topic) };
+      const values = { heading, text, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addSummary({ ...values, chapter }, form));
       const written = { changed: form.changed(), seen: form.seen() };
       const call = courses.changeSummary({ ...values, summary: edited.key, ...written });

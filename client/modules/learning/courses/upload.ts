@@ -33,7 +33,7 @@ import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { topicField, topicKeys } from './tags.ts';
+import { chosenTopicKeys, topicField } from './topic-field.ts';
 
 /** The upload's module code. */
 const module = 'LMSNTS';
@@ -152,9 +152,9 @@ async function save() {
         file: file.id,
         duration: file.duration,
         tag,
-        topics: topicKeys(topic),
+        topics: chosenTopicKeys(topic),
       },
-      { entry: entryOf(`file ${file.id}`), goesOut: () => () => removeUpload(file) },
+      { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeUpload(file) },
     );
     // The files that are left stay on the screen, and can be saved again.
     if (!(await ask(call))) break;

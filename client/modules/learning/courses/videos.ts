@@ -14,7 +14,7 @@ import { todayOrAgo } from '../questions/words.ts';
 import { addButton } from './add-button.ts';
 import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
-import { topicField, topicInForm, topicKeys, topicLabels } from './tags.ts';
+import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
 /** The phone's browser plays the video: a link that is followed here would put the site in the place of the app. */
 function follow(event: Event) {
@@ -27,15 +27,15 @@ function link(edited?: Video) {
     edited,
     age: edited && added(edited),
     fields: [topicField],
-    others: edited && { topic: topicInForm(edited.topics) },
+    others: edited && { topic: firstTopicId(edited.topics) },
     save({ video, title, picture, topic }, written, takeNewer) {
-      const values = { video, title, picture, module: videoModule, topics: topicKeys(topic) };
+      const values = { video, title, picture, module: videoModule, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
       return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, ...written }), {
         done: texts.updated,
         failed() {
           const newer = lessonContent.value?.videos.find(({ id }) => id === edited.id);
-          if (newer) takeNewer(newer, { topic: topicInForm(newer.topics) });
+          if (newer) takeNewer(newer, { topic: firstTopicId(newer.topics) });
         },
       });
     },

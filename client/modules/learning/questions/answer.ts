@@ -4,15 +4,15 @@ import { readStoredList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, isInDoubt } from '../../../kit/ask.ts';
-import { composerFor } from '../../../kit/composer.ts';
+import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
-const settings = {
+const settings: ComposerSettings = {
   module: 'LMSQA',
   placeholder: 'Type Your Answer Here',
   needsText: true,
-  nothing: 'Answer Cannot be Blank',
+  nothingToSend: 'Answer Cannot be Blank',
   longText: limits.longText,
   maxText: limits.maxText,
   maxFiles: limits.files,

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { composerFor } from '../../../kit/composer.ts';
+import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
@@ -13,11 +13,11 @@ import type { Written } from '../../../remote/client.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
-const settings = {
+const settings: ComposerSettings = {
   module: 'LMSQA',
   placeholder: 'Type Your Question Here',
   needsText: true,
-  nothing: 'Question Cannot be Blank',
+  nothingToSend: 'Question Cannot be Blank',
   longText: limits.longText,
   maxText: limits.maxText,
   maxFiles: limits.files,
@@ -41,7 +41,7 @@ export async function addQuestion(
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
 /** The key of the chosen topic; none where that was deleted since. */
-const chosenTopic = (lesson: OpenLesson) =>
+const chosenTopicKeys = (lesson: OpenLesson) =>
   topicsOf(lesson)
     .map(({ key }) => key)
     .filter(key => key === state.topics[lesson.id]);
@@ -69,7 +69,7 @@ export function askQuestion(lesson: OpenLesson) {
   const composer = composerFor(`question ${lesson.id}`, settings);
   async function save() {
     if (!(await composer.isReady())) return;
-    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.list(), chosenTopic(lesson)))) return;
+    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.list(), chosenTopicKeys(lesson)))) return;
     composer.reset();
     await closeScreen(screen);
   }

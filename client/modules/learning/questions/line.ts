@@ -38,7 +38,7 @@ export function lineToSend({ draft, label, button, rule, ignoresBlanks, send }: 
     const clear = () => {
       if (readDraft(draft) === sent) writeDraft(draft, '');
     };
-    if (await send(text, { entry, goesOut: () => clear })) clear();
+    if (await send(text, { entry, rememberSent: () => clear })) clear();
   }
   const write = (event: Event) => {
     writeDraft(draft, typed(event));

@@ -7,7 +7,7 @@ import {
   questionService,
   readAccepted,
 } from '../../../../contract/services/questions.ts';
-import { readTags } from '../../../../contract/tags.ts';
+import { readTopics } from '../../../../contract/tags.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { type ListLooks, listOf } from '../../../kit/list.ts';
@@ -28,7 +28,7 @@ export function askedLine({ time, author, place }: QuestionRow) {
   return place ? `${asked} - ${author} (${place})` : `${asked} - ${author}`;
 }
 export const tagsOf = ({ topics }: QuestionRow) =>
-  readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
+  readTopics(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
 
 export const statesOf = (question: QuestionRow) => [
   question.closed ? html`<span class="tag">Closed</span>` : '',

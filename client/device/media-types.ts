@@ -152,7 +152,7 @@ const readTypes = () =>
 /** Read with the first file: the app opens sooner without. */
 let byEnding: ReturnType<typeof readTypes> | undefined;
 /** An ending that nobody knows is opened as text. */
-export function typeOf(name: string) {
+export function mediaTypeOf(name: string) {
   byEnding ??= readTypes();
   return byEnding.get(extensionOf(name)) ?? 'text/plain';
 }

@@ -1,11 +1,11 @@
 /** The topics that something is about: labels under it, and the choice in the forms of a chapter. */
 import { html } from 'lit-html';
-import { readTags } from '../../../../contract/tags.ts';
+import { readTopics } from '../../../../contract/tags.ts';
 import type { Field } from '../../../kit/form.ts';
 import { lessonContent } from './open-lesson.ts';
 
 export const topicLabels = (text: string | null) => {
-  const topics = readTags(text);
+  const topics = readTopics(text);
   return topics.length
     ? html`<span class="tags">${topics.map(({ name }) => html`<span class="tag tone">${name}</span>`)}</span>`
     : '';
@@ -22,9 +22,9 @@ export const topicField = {
   when: () => topics().length > 0,
 } as const satisfies Field;
 /** The id that the field holds: of several topics the first one. */
-export const topicInForm = (text: string | null) => readTags(text)[0]?.id ?? '';
+export const firstTopicId = (text: string | null) => readTopics(text)[0]?.id ?? '';
 /** Calls take a list of keys: none, or that of the chosen topic. */
-export const topicKeys = (chosenId: string) =>
+export const chosenTopicKeys = (chosenId: string) =>
   topics()
     .filter(({ id }) => String(id) === chosenId)
     .map(({ key }) => key);
