@@ -3,11 +3,14 @@
 import { recordFromWire, recordToWire } from './replies.ts';
 import type { Wired } from './service.ts';
 
-/** One person of a mobile number; a number can stand for several. What is always null travels for other pages alone. */
+/**
+ * A person who signs in with a mobile number, which others of the family may use too. The server sends some fields as
+ * null always: separately installed pages expect them.
+ */
 export interface Person {
   device: string | null;
   deviceKey: string | null;
-  /** The opaque id of the number: it names the person in sign-in. */
+  /** Stands for the mobile number in the calls of sign-in. */
   numberKey: string;
   firstName: string | null;
   joined: string | null;
@@ -41,7 +44,7 @@ export const personFields = {
 /** The kinds of institutes, by the letter that is stored and sent. */
 export const orgTypes = { school: 'S', coaching: 'C' } as const;
 export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
-/** What somebody is in a branch, by the letter that is stored and sent; any other letter is staff. */
+/** What somebody is in a branch, by the letter that is stored and sent. Any other letter is staff too. */
 export const roles = { administrator: 'A', student: 'S', staff: 'E', hidden: 'I' } as const;
 export type Role = (typeof roles)[keyof typeof roles];
 
@@ -50,7 +53,7 @@ export interface Account {
   id: string;
   key: string;
   phone: string;
-  /** By this the institute's modules know the account; "-1" means that they don't. */
+  /** The account's id in the calls of the modules; "-1" where they don't know the account. */
   member: string;
   memberKey: string;
   firstName: string | null;
@@ -62,6 +65,7 @@ export interface Account {
   /** "Y" where the institute has one. */
   logo: string | null;
   branch: string;
+  /** The head branch of the institute. */
   head: string;
   branchName: string;
   class: string | null;
@@ -74,7 +78,7 @@ export interface Account {
   loginId: string;
   since: string | null;
   photo: string | null;
-  /** Host labels. */
+  /** Host names of the server's parts, which separately installed pages make addresses of. */
   fileServer: string | null;
   boxServer: string;
 }
@@ -107,12 +111,12 @@ export const accountFields = {
   boxServer: 'dsvr',
 } satisfies Wired<Account>;
 
-/** What an open account supplies to the calls of its pages: the `$` parameters of the method tables. */
+/** The values of the open account that travel with every call of its pages: the `$` parameters of the method tables. */
 export const contextOf = (account: Account) => recordToWire(account, accountFields) as Record<string, string | null>;
 
 /**
- * The address of the learning page: "stu" for students, "admin" for everybody else, with the account's context for pages
- * that are installed on their own.
+ * The address of the learning page: "stu" for students, "admin" for everybody else. Separately installed pages read the
+ * account from the parameters behind it.
  */
 export function addressOf(account: Account, name: string) {
   const isStudent = account.role === roles.student;
@@ -137,20 +141,20 @@ export function addressOf(account: Account, name: string) {
 }
 
 /*
- * Devices keep people and accounts in the form in which separately installed pages read them too: known fields alone, in
- * this order; what the server left out stays out.
+ * Devices keep people and accounts under the wire's names, because separately installed pages read them too. Only the
+ * fields of the tables above are kept, in their order, and none that the server left out.
  */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
 const toKept = <T extends object>(record: T, fields: Wired<T>) =>
   Object.fromEntries(
-    Object.entries<string>(fields as Record<string, string>).flatMap(([name, kept]) => {
+    Object.entries<string>(fields as Record<string, string>).flatMap(([name, keptName]) => {
       const value = record[name as keyof T];
-      return value === undefined ? [] : [[kept, value]];
+      return value === undefined ? [] : [[keptName, value]];
     }),
   );
 export const toKeptPerson = (person: Person) => toKept<Person>(person, personFields);
 export const toKeptAccount = (account: Account) => toKept<Account>(account, keptAccountFields);
 export const fromKeptPerson = (kept: object) => recordFromWire<Person>(kept, personFields);
 export const fromKeptAccount = (kept: object) => recordFromWire<Account>(kept, keptAccountFields);
-/** A number that has signed in on a device, and the id that names it. */
+/** Devices remember which mobile numbers have signed in on them, each by its `numberKey`. */
 export const knownNumberFields = { person: 'euserid' };

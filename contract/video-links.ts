@@ -3,7 +3,17 @@
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
 const siteHosts = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
-/** The id of the video that a link leads to; an id alone stands for itself. Phones share a link with words around it. */
+/** The id behind the path of a long link, as "/watch?v=..." or "/shorts/...". */
+function idInPath({ searchParams }: URL, first: string, second: string) {
+  if (first === 'watch') return searchParams.get('v');
+  return /^(embed|shorts|live|v)$/.test(first) ? second : undefined;
+}
+function idInAddress(address: URL) {
+  const [first = '', second = ''] = address.pathname.split('/').filter(Boolean);
+  if (/^(www\.)?youtu\.be$/.test(address.hostname)) return first;
+  return siteHosts.test(address.hostname) ? idInPath(address, first, second) : undefined;
+}
+/** The id of the video in a text: a link, also one with words around it, as phones share them, or the id alone. */
 export function videoOf(link: string): string | undefined {
   const text = /https?:\/\/[^\s"'<>]+/i.exec(link)?.[0] ?? link.trim();
   if (isVideo(text)) return text;
@@ -13,17 +23,14 @@ export function videoOf(link: string): string | undefined {
   } catch {
     return undefined;
   }
-  const [first = '', second = ''] = address.pathname.split('/').filter(Boolean);
-  const short = /^(www\.)?youtu\.be$/.test(address.hostname) ? first : undefined;
-  const long = first === 'watch' ? address.searchParams.get('v') : /^(embed|shorts|live|v)$/.test(first) && second;
-  const found = short ?? (siteHosts.test(address.hostname) ? long : undefined);
+  const found = idInAddress(address);
   return found && isVideo(found) ? found : undefined;
 }
 
 export const watchAddress = (video: string) => `https://www.youtube.com/watch?v=${encodeURIComponent(video)}`;
-/** From where it shows a picture of each video. */
+/** The host of the pictures that the video site has of each video. */
 export const pictureSite = 'https://i.ytimg.com';
-/** Its player is a page of another origin, which keeps no cookies: a page that frames it shares nothing with it. */
+/** The host of the site's player that sets no cookies. Our pages show the player in a frame. */
 export const playerSite = 'https://www.youtube-nocookie.com';
 export const playerOf = (video: string, fillsScreen = false) =>
   `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=${Number(fillsScreen)}`;
@@ -31,14 +38,15 @@ export const playerOf = (video: string, fillsScreen = false) =>
 export interface SiteVideo {
   title: string;
   picture: string;
-  /** Its owner lets it play within other pages. */
+  /** Whether the video's owner lets other pages play it. */
   embeddable: boolean;
 }
+/** What `readSiteData` reads: our server passes it on in the form in which the site answers. */
 export const toSiteData = ({ title, picture, embeddable }: SiteVideo) =>
   JSON.stringify({
     items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } }, status: { embeddable } }],
   });
-/** Nothing when the site didn't say what the video is. */
+/** Answers undefined when the site didn't say what the video is. */
 export function readSiteData(text: string): SiteVideo | undefined {
   try {
     const [{ snippet, status }] = JSON.parse(text).items;

@@ -1,7 +1,10 @@
-/** The media type that an ending of a name stands for: "subtype ending ending; ..." below the top-level types. */
+/**
+ * Finds the media type of a file by the ending of its name. Below each top-level type stand its subtypes, each with its
+ * endings: `jpeg jpeg jpg jpe` below `image` says that "x.jpg" is "image/jpeg".
+ */
 import { extensionOf } from '../../contract/files.ts';
 
-const types = {
+const endingsOfTypes = {
   application: `
     andrew-inset ez; applixware aw; atom+xml atom; atomcat+xml atomcat; atomsvc+xml atomsvc; ccxml+xml ccxml;
     cu-seeme cu; davmount+xml davmount; ecmascript ecma; emma+xml emma; epub+zip epub; font-tdpfr pfr;
@@ -142,16 +145,16 @@ const types = {
 };
 const readTypes = () =>
   new Map(
-    Object.entries(types).flatMap(([top, list]) =>
+    Object.entries(endingsOfTypes).flatMap(([top, list]) =>
       list.split(';').flatMap(entry => {
         const [type, ...endings] = entry.trim().split(' ');
         return endings.map(ending => [ending, `${top}/${type}`] as const);
       }),
     ),
   );
-/** Read with the first file: the app opens sooner without. */
+/** Made when the first file is opened, so that the app itself starts sooner. */
 let byEnding: ReturnType<typeof readTypes> | undefined;
-/** An ending that nobody knows is opened as text. */
+/** A file with an unknown ending is opened as text. */
 export function mediaTypeOf(name: string) {
   byEnding ??= readTypes();
   return byEnding.get(extensionOf(name)) ?? 'text/plain';

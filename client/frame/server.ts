@@ -6,7 +6,7 @@ import { createRemote, type Surroundings } from '../remote/remote.ts';
 import { context } from './session.ts';
 import { shell, tell } from './shell.ts';
 
-const around: Surroundings = {
+const surroundings: Surroundings = {
   startOperation: top => tell('startOperation', top),
   endOperation: () => tell('endOperation'),
   getIgnorePrg: () => shell.getIgnorePrg?.() ?? false,
@@ -18,9 +18,9 @@ const around: Surroundings = {
 export const connection = shell.connection ?? { online: true, check: async () => true };
 
 export const remoteOf = (policy: Policy) =>
-  createRemote(window.OVConfig[policy.server] ?? '', policy, around, connection);
+  createRemote(window.OVConfig[policy.server] ?? '', policy, surroundings, connection);
 export const remote = remoteOf(policies.module);
 
-/** A service of the module pages, ready to be called; `own` stands in the place of the page's context. */
+/** A service of the module pages, ready to be called. Values in `own` replace those of the page's context. */
 export const serviceOf = <M>(service: Service<M>, own: ReturnType<typeof context> = {}) =>
   connect(service, remote, () => ({ ...context(), ...own }));

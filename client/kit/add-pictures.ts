@@ -5,7 +5,7 @@ import type { Written } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
 
-/** `draft` names what was picked, which stays until `save` answers that it was saved. */
+/** What was picked is kept under the name `draft` until `save` has answered that it is saved. */
 export function addPictures(
   draft: string,
   settings: Pick<ComposerSettings, 'module' | 'nothingToSend'>,

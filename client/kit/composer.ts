@@ -82,7 +82,7 @@ export interface Composer {
   readonly entry: string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
   begin(text: string, files: readonly Attachment[]): void;
-  /** Answers what empties it, unless something else is written there by then. */
+  /** Remembers what is sent now. Answers a function that empties the composer, unless something else is written there by then. */
   rememberSent(): () => void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;

@@ -1,5 +1,5 @@
 /**
- * In place of a list without rows: there are none, they are on their way, or they could not be had.
+ * What people see where a list shows no rows: there are none, they are still loading, or they could not be loaded.
  *
  *   rows.length ? html`<ul>...` : noRowsYet('bell', isAnswered)
  *   noRows('people', { text: 'No students yet', hint: 'Admit the first one.', action: { label: 'Admit', run } })
@@ -9,25 +9,26 @@ import { connection } from '../frame/server.ts';
 import { blankRows } from './blank.ts';
 import { type IconName, icon } from './icons.ts';
 
+/** What is said in place of the rows. */
 export interface EmptyNote {
   text?: string;
   /** What the person can do about it. */
   hint?: string;
   action?: { label: string; run(): unknown };
 }
-const noteView = (drawing: IconName, { text, hint, action }: EmptyNote, role?: 'status') =>
-  html`<div class="nothing" role=${role ?? nothing}>${icon(drawing)}<b>${text}</b>${hint ? html`<p>${hint}</p>` : ''}
+const noteView = (iconName: IconName, { text, hint, action }: EmptyNote, role?: 'status') =>
+  html`<div class="nothing" role=${role ?? nothing}>${icon(iconName)}<b>${text}</b>${hint ? html`<p>${hint}</p>` : ''}
     ${action ? html`<button class="main soft" @click=${action.run}>${action.label}</button>` : ''}</div>`;
 
-export const noRows = (drawing: IconName, none: EmptyNote = {}) =>
-  noteView(drawing, { text: 'No records found', ...none });
-/** The same where the rows may still be on their way. */
-export const noRowsYet = (drawing: IconName, isLoaded: boolean, none?: EmptyNote) => {
-  if (isLoaded) return noRows(drawing, none);
+export const noRows = (iconName: IconName, none: EmptyNote = {}) =>
+  noteView(iconName, { text: 'No records found', ...none });
+/** Like `noRows`, for a list that may still be loading. */
+export const noRowsYet = (iconName: IconName, isLoaded: boolean, none?: EmptyNote) => {
+  if (isLoaded) return noRows(iconName, none);
   return connection.online
     ? blankRows('Loading ...')
     : noteView('refresh', { text: 'No internet connection.' }, 'status');
 };
-/** After a call that failed, which never looks like an empty list. */
+/** After a call that failed: nobody may take the list for an empty one. */
 export const notLoaded = (retry: () => unknown) =>
   noteView('refresh', { text: 'This list could not be loaded.', action: { label: 'Try again', run: retry } }, 'status');

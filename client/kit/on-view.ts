@@ -1,4 +1,4 @@
-/** After something else has come on view: the shell's menu makes room for it, and the focus finds its place there. */
+/** What has to be done once another screen or layer is on view: the shell shows or hides its menu, and the focus moves. */
 import { shell, tell } from '../frame/shell.ts';
 import { drawn, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
@@ -7,43 +7,49 @@ import { settings } from './settings.ts';
 import { layers, screenOnTop, stack } from './stack.ts';
 import { cameOnView } from './taps.ts';
 
-/** The keyboard takes half of the screen already. */
+/** While somebody types what to search for, the keyboard takes half of the screen, and the menu makes room. */
 const isSearching = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
-/** How the shell was told to show its menu and its menu icon. */
-let menuAsTold = '';
-/** Tells the shell what the top screen and the layers over it leave room for, as they are drawn. */
+/** What the shell was told last: it hears of changes alone. */
+let lastTold = '';
+/** Has the shell show its menu and its menu icon, or hide them where a screen or layer needs their room. */
 export function updateShellMenu() {
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const screen = screenOnTop();
   const isFull = layers.length > 0 || !!screen.full;
   const menu = isFull || isSearching() ? 'hideMenu' : 'showMenu';
-  const corner = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
-  if (menuAsTold === menu + corner) return;
-  menuAsTold = menu + corner;
+  const menuIcon = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
+  if (lastTold === menu + menuIcon) return;
+  lastTold = menu + menuIcon;
   tell(menu);
-  tell(corner);
+  tell(menuIcon);
 }
-/** Something else is on view. */
+/** Called whenever another screen or layer, or this page itself, has come on view. */
 export function afterViewChange() {
   redraw();
   if (isOnView()) cameOnView();
-  menuAsTold = '';
+  lastTold = '';
   updateShellMenu();
 }
 
-/** People with a screen reader hear where they are, unless the screen has put the focus somewhere itself. */
+function emptyFirstField(screen: Element | null) {
+  const field = screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
+  return field && !field.readOnly && !field.value ? field : undefined;
+}
+/** Puts the focus on the heading, so that a screen reader says it, unless the screen has put the focus somewhere itself. */
 export async function focusHeading() {
   await drawn();
   const screen = document.querySelector('.screen:not(.covered)');
   if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
-  // At a desk a new entry is begun at once.
-  const field =
-    WEB && room.isWide && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
-  (field && !field.readOnly && !field.value ? field : screen?.querySelector('h1'))?.focus();
+  // At a desk people type at once: there the first field of an empty form has the focus.
+  const field = WEB && room.isWide ? emptyFirstField(screen) : undefined;
+  (field ?? screen?.querySelector('h1'))?.focus();
 }
-/** To what opened the thing that was closed, once it can take the focus; it may be gone, as a row that was deleted. */
-export async function focusAgain(from: Element | null) {
+/**
+ * After a screen or layer was closed: the focus goes back to the button or row that had opened it, or to the heading
+ * where that is gone, as a row that was deleted.
+ */
+export async function focusAgain(openedBy: Element | null) {
   await drawn();
-  if (document.hasFocus() && from instanceof HTMLElement && !layers.length) from.focus({ preventScroll: true });
+  if (document.hasFocus() && openedBy instanceof HTMLElement && !layers.length) openedBy.focus({ preventScroll: true });
   await focusHeading();
 }

@@ -15,18 +15,18 @@ import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
 interface Where extends PageRequest {
-  /** The place of the first wanted row, for sources that count. */
+  /** The place of the first wanted row in the whole list, from 1: some sources find rows by it. */
   first: number;
 }
 interface Source<Row, Counted> {
-  /** What it brings beside the number, sums or filters, is kept as `counted`. */
+  /** Asks how many rows there are. The whole reply, which may have sums or filters too, is kept as `counted`. */
   count(): Promise<Counted>;
   /** The number of rows, where the reply has no `count`. */
   total?(counted: Counted): number;
   page(where: Where): Promise<{ rows: Row[] }>;
-  /** Opens without any rows too. */
+  /** The screen opens also when there are no rows. */
   opensEmpty?: boolean;
-  /** Read from the device: the page stays free for taps. */
+  /** The rows are read from the device, which is fast: nothing covers the page meanwhile. */
   isOnDevice?: boolean;
 }
 
@@ -56,12 +56,12 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
 
-  /** Counts anew and shows the first page, or that from another place on; false when it could not be had. */
+  /** Counts anew, and shows the page that begins at the row `first`; answers false when it could not be loaded. */
   const refresh = (first = 1) =>
     reading.read(async () => {
       const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
       const options = callOptions();
-      // The device answers both at once.
+      // The device is asked for rows while it still counts; the server only once there are some.
       const early = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
       const number = counted ? total(counted) : -1;
@@ -77,7 +77,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
       const found = reply?.rows;
-      // Rows that are gone since they were counted leave the page as it was.
+      // Where the wanted rows were deleted since they were counted, the page stays as it was.
       if (!found?.length) return reply && before;
       return to === 'newer'
         ? { ...before, rows: found, first: Math.max(1, before.first - found.length), ended: false }
@@ -92,12 +92,12 @@ export function createPages<Row extends { id: string | number }, Counted extends
   }
 
   return {
-    /** What is on view; nothing before it came. */
+    /** The page on view; undefined until it has come. */
     get page() {
       return reading.value;
     },
     refresh,
-    /** Shows the first page. Without any records the person is told, and the answer is false unless it may be empty. */
+    /** Shows the first page, and answers whether the screen may open. When there are no records, the person is told. */
     async open() {
       if (!(await refresh())) return false;
       const isEmpty = !reading.value?.total;

@@ -1,7 +1,9 @@
 /**
- * Something that the server tells. Of two readings the newer one counts; what is on view stays until the next one is
- * there, also when that fails. Once a save has ended, well or badly, or another day has begun, what is on view is read
- * anew, and the rest when it comes on view: no screen has to know what its saves change elsewhere.
+ * A value that a screen reads from the server and shows. When it is read again, the old value stays on view until the new
+ * one has come, and if that fails; of two replies the one that was asked for last counts.
+ *
+ * Every save, also one that failed, and every new day makes all values old. An old value is read again by itself as soon
+ * as it is on view: no screen has to know what its saves change elsewhere.
  *
  *   const questions = createReading<readonly Question[]>();
  *   void questions.open(async () => (await ask(server.openQuestions()))?.questions);
@@ -15,17 +17,17 @@ import { blankRows } from './blank.ts';
 import { isDrawing, redraw, store } from './draw.ts';
 import { notLoaded } from './no-rows.ts';
 
-/** Answers nothing when it could not be had; the person has been told why. */
+/** Answers undefined when the value could not be read; the person has been told why. */
 type Source<Value> = () => Promise<Value | undefined>;
 
 export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let newestReading = 0;
-  /** The changes until it was asked for. */
+  /** `changesSoFar()` when the value was asked for: it is old once there are more. */
   let changesWhenRead = 0;
 
-  /** Answers whether it came. */
+  /** Answers whether the value came. */
   async function read(next = source) {
     source = next;
     const thisReading = ++newestReading;
@@ -34,7 +36,7 @@ export function createReading<Value>() {
     state.failed = false;
     const value = await next?.();
     if (thisReading !== newestReading) return false;
-    // A save that ended meanwhile is on view already: this may be from before it, and the next reading follows.
+    // A save has ended meanwhile, and is on view. This reply may be from before it: the next drawing reads again.
     if (value !== undefined && state.value !== undefined && changesBefore !== changesSoFar()) {
       redraw();
       return true;
@@ -47,7 +49,7 @@ export function createReading<Value>() {
   function refreshIfOld() {
     const isOld = changesWhenRead !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
-    // The screen may start the same reading in this turn: one is enough.
+    // The screen may read by itself in this moment: then once is enough.
     queueMicrotask(() => {
       if (changesWhenRead !== changesSoFar()) inBackground(refresh);
     });
@@ -57,26 +59,26 @@ export function createReading<Value>() {
       refreshIfOld();
       return state.value;
     },
-    /** What was saved here is known without asking again. */
+    /** For what this page has saved itself: the server need not be asked for it. */
     set value(value) {
       state.value = value;
     },
-    /** The last reading brought nothing. */
+    /** The last reading failed; a value from before it may still be on view. */
     get failed() {
       return state.failed;
     },
-    /** There is nothing to show either. */
+    /** The last reading failed, and there is no value from before it. */
     get missing() {
       return state.failed && state.value === undefined;
     },
     read,
     refresh,
-    /** Reads something else; nothing of what was there before stays. */
+    /** Reads something else: the old value goes at once. */
     open(next: Source<Value>) {
       state.value = undefined;
       return read(next);
     },
-    /** Something that came with another reply. */
+    /** Shows a value that came with another reply. */
     fill(value: Value) {
       source = undefined;
       newestReading++;

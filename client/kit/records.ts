@@ -19,9 +19,9 @@ import { bringIntoSight } from './sight.ts';
 import { tabBar } from './tabs.ts';
 
 interface Looks<Row> extends ListLooks<Row> {
-  /** Leaves some of them out, as a filter over the list says. */
+  /** Which rows the filter over the list lets through. */
   only?: (row: Row) => boolean;
-  /** In another order than they came. */
+  /** Sorts the rows; otherwise they stand as the server sent them. */
   order?: (one: Row, other: Row) => number;
   /** Tabs, each with the rows that it shows. */
   tabs?: Record<string, (row: Row) => boolean>;
@@ -35,7 +35,7 @@ export function createRecords<Row extends { id: string | number }>() {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
 
-  /** A row as it is now, or was last: its screen outlives a reading that has it no longer. */
+  /** Answers a function that finds the newest values of a row. Once the list has it no longer, its last ones stay. */
   function follow(row: Row) {
     let latest = row;
     return () => {
@@ -44,13 +44,14 @@ export function createRecords<Row extends { id: string | number }>() {
     };
   }
 
-  /** What is on view, and where. */
+  /** The rows on view, and the element that shows them. */
   let shown: readonly Row[] = [];
   let list: Element | undefined;
   const keepList = (element?: Element) => {
     list = element;
   };
   const knownIds = () => new Set(rows().map(({ id }) => id));
+  /** Scrolls to a row that was not there before. */
   async function showNew(before: ReturnType<typeof knownIds>) {
     await drawn();
     const at = shown.findIndex(({ id }) => !before.has(id));
@@ -67,33 +68,33 @@ export function createRecords<Row extends { id: string | number }>() {
     get shown() {
       return shown;
     },
-    /** The rows could not be had. */
+    /** The rows could not be loaded, and there are none from before. */
     get missing() {
       return reading.missing;
     },
-    /** Whether the rows are there. Those of before go: they may belong to something else. */
+    /** Loads the rows, and answers whether they came. The old ones go first: they may belong to another class. */
     load(read: () => Promise<readonly Row[] | undefined>) {
       state.openedId = undefined;
       return reading.open(read);
     },
-    /** Rows that came with another reply. */
+    /** Shows rows that came with another reply. */
     fill(rows: readonly Row[]) {
       state.openedId = undefined;
       reading.fill(rows);
     },
-    /** Reads them anew, for what was changed on another screen. */
+    /** Loads the rows again, for what was changed on another screen. */
     async refresh() {
       const before = knownIds();
       const isThere = await reading.refresh();
       void showNew(before);
       return isThere;
     },
-    /** The same from another source, as one that tells of no failure. */
+    /** Like `load`, but the old rows stay until the new ones have come. */
     read: reading.read,
     change,
-    /** For a screen that is made for this row. */
+    /** For the screen of one row, which shows what is saved meanwhile. */
     follow,
-    /** The row that was opened last is marked. */
+    /** Remembers which row was opened last: the list marks it. */
     markOpened: (row: Row) => {
       state.openedId = row.id;
     },
@@ -108,7 +109,7 @@ export function createRecords<Row extends { id: string | number }>() {
     remove: (row: Pick<Row, 'id'>) => {
       reading.value = rows().filter(({ id }) => id !== row.id);
     },
-    /** Sends a change; the row has it once the server does. */
+    /** Sends a change, and shows it in the row once the server has saved it. */
     async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string = texts.updated) {
       const saved = await ask(call, { cover: true, done });
       if (saved) change(row, values);

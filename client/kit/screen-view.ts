@@ -6,31 +6,35 @@ import { icon } from './icons.ts';
 import { room } from './room.ts';
 import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
-function actionButton({ label, icon: drawing, marked, run }: HeadingAction) {
-  // Beside a menu there is room to say what is added.
-  const isSaid = room.hasMenu && drawing === 'plus';
-  if (!drawing || isSaid) return html`<button class="word" @click=${run}>${label}</button>`;
+function actionButton({ label, icon: iconName, marked, run }: HeadingAction) {
+  // Where the menu stands beside the screens there is room for words: "Add Route" in place of a plus.
+  const isInWords = !iconName || (room.hasMenu && iconName === 'plus');
+  if (isInWords) return html`<button class="word" @click=${run}>${label}</button>`;
   return html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
-        ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
+        ${icon(iconName)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
-/** What a full screen is there for lies at its foot, the main action last. */
-const isAtFoot = ({ full }: Screen, { icon, staysInHeading: above }: HeadingAction) => !!full && !icon && !above;
+/** A full screen has its actions at the foot, as "Save", the main one last; icons and some others stay in the heading. */
+const isAtFoot = ({ full }: Screen, { icon, staysInHeading }: HeadingAction) => !!full && !icon && !staysInHeading;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
   if (!actions.length) return '';
   const main = actions.at(-1);
-  const lookOf = (action: HeadingAction) => (action.danger && 'danger') || (action !== main && 'soft') || '';
+  const lookOf = (action: HeadingAction) => {
+    if (action.danger) return 'danger';
+    return action === main ? '' : 'soft';
+  };
   return html`<div class="do">${actions.map(
     action => html`<button class="main ${lookOf(action)}" @click=${action.run}>${action.label}</button>`,
   )}</div>`;
 }
 
-/** More signs than a narrow phone has room for in one line. */
-const longTitle = 22;
+/** A narrow phone has room for so many letters in one line: a longer title gets smaller ones. */
+const lettersInOneLine = 22;
 export const titleOf = (title: string) =>
-  html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`;
+  html`<h1 tabindex="-1" class=${title.length > lettersInOneLine ? 'long' : ''}>${title}</h1>`;
 
+/** Stands where a heading has no button, so that the title stays in the middle. */
 const noButton = html`<span class="side"></span>`;
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];

@@ -1,4 +1,4 @@
-/** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
+/** Makes a typed function of each method of a table. Only this file puts arguments into the order of the wire. */
 
 import { replyFromWire } from '../../contract/replies.ts';
 import {
@@ -26,58 +26,66 @@ export class Refused extends Error {
   }
 }
 
-/** What adds a record is told where that was written: in a form, or a composer. */
+/** A call that adds a record names the form or composer in which that was written, so that it is added once. */
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
-/** For what a person adds with a tap alone: nothing was written anywhere. */
+/** For a record that a person adds with a tap, without writing anything. */
 export const unwritten: Written = { entry: undefined };
 
-type Call<P extends string, R, E, Adding extends unknown[]> = 'adds' extends E
-  ? (args: Sent<P>, ...written: Adding) => Promise<Reply<R>>
-  : {} extends Sent<P>
-    ? (args?: Sent<P>, options?: CallOptions) => Promise<Reply<R>>
-    : (args: Sent<P>, options?: CallOptions) => Promise<Reply<R>>;
-/** Tests, which have no forms, may leave out where something was written. */
-export type Client<M, Adding extends unknown[] = [written: Written]> = {
-  readonly [K in keyof M]: M[K] extends Method<infer P, infer R, infer E> ? Call<P, R, E, Adding> : never;
+type AddingCall<Params extends string, Answer, Adding extends unknown[]> = (
+  args: Sent<Params>,
+  ...written: Adding
+) => Promise<Reply<Answer>>;
+/** Where all parameters may be left out, so may the whole record of them. */
+type OtherCall<Params extends string, Answer> =
+  {} extends Sent<Params>
+    ? (args?: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>
+    : (args: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
+/** `Adding`: what calls that add a record take beside their arguments. Tests have no forms, and may leave it out. */
+export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
+  readonly [Name in keyof Methods]: Methods[Name] extends Method<infer Params, infer Answer, infer Effect>
+    ? 'adds' extends Effect
+      ? AddingCall<Params, Answer, Adding>
+      : OtherCall<Params, Answer>
+    : never;
 };
 
-/** Of each call whether it only reads, and what empties the form in which it was written. */
+/** For each call that was sent: whether it only reads, and the function that empties the form in which it was written. */
 const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
-/** Whether a call only reads: then nobody has to wait for its reply. */
+/** Whether a call only reads: the person can go on without its reply. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
-/** Whether it is a call that saves something: the page waits for its end. */
+/** Whether a call saves something: the page waits until it has ended. */
 export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
-/** Empties the form in which a call was written: what is saved is not to be written again. */
+/** Once a call has saved something: empties the form in which that was written, so that nobody saves it twice. */
 export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.empty?.();
 
-/** Counts what makes old whatever was read before: saves that have ended, well or badly, and days that have begun. */
+/** Counts the saves that have ended, well or badly, and the days that have begun: what was read before one is old. */
 let changes = 0;
 export const changesSoFar = () => changes;
 export const countChange = () => {
   changes++;
 };
 
-/** An argument, from the caller or from the page's context: the wire can want that as a list. */
-function argumentOf({ name, context, list }: Param, args: Args, supplied: Supplied) {
-  if (!context) return args[name];
-  const value = supplied[name];
+/** The value of a parameter: from the caller, or from the open account, also where the wire wants a list of one. */
+function argumentOf({ name, context: isFromAccount, list }: Param, args: Args, ofAccount: AccountValues) {
+  if (!isFromAccount) return args[name];
+  const value = ofAccount[name];
   return list && value != null ? [value] : value;
 }
 type Args = Record<string, unknown>;
-type Supplied = Record<string, string | null>;
+type AccountValues = Record<string, string | null>;
 
-/** `context` gives the values that the page's open account supplies. */
+/** `context` answers the values of the open account that travel with each call. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
-  context: () => Supplied = () => ({}),
+  context: () => AccountValues = () => ({}),
 ): Client<M, Adding> {
   async function send(method: Method, args: Args = {}, options: CallOptions = {}) {
-    const supplied = context();
-    const list = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, supplied)));
-    const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, list, {
+    const ofAccount = context();
+    const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, ofAccount)));
+    const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, values, {
       effect: isRepeatable(method) ? 'reads' : method.effect,
       ...options,
     });

@@ -30,6 +30,7 @@ export function inWords({ reason, message }: CallError) {
 export interface Surroundings {
   startOperation(top?: boolean): void;
   endOperation(): void;
+  /** Whether the next call runs without the progress bar. */
   getIgnorePrg(): boolean;
   unsetIgnorePrg(): void;
   showNoInternet(): void;
@@ -55,7 +56,10 @@ export interface CallOptions {
   effect?: Effect;
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
-  /** What was written goes out now. Answers what empties the form, for a save that ends after its writer has left. */
+  /**
+   * Called when the call is sent: remembers what was written until then. Answers a function that empties the form once
+   * that is saved, also when the person has left the screen by then.
+   */
   rememberSent?(): () => void;
 }
 /** The calls of one request. */

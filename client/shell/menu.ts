@@ -220,9 +220,9 @@ const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('down')}</button>
   <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
-    const { caption, icon: drawing } = menuEntries[name]!;
+    const { caption, icon: iconName } = menuEntries[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
-      ${icon(drawing)}<span>${caption}</span></button>`;
+      ${icon(iconName)}<span>${caption}</span></button>`;
   })}</nav>
   ${frames.map(moduleFrame)}`;
 

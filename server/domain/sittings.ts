@@ -74,19 +74,19 @@ function isCrowded(account: number) {
 /** A student may have seen the right answers: then nobody answers any more, except in a practice. */
 const areAnswersKnown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
 
-/** Gives the exam to a device, or says by a code why not. */
+/** Gives the exam to a device, and answers its sheet, or the code of the reason why not. */
 export function sit(
   { account, device: signInDevice }: Caller,
   exam: Exam,
   { device, model }: { device: string; model: string },
 ) {
   const time = now();
-  if (time < exam.starts) return learningCodes.examNotYet;
-  if (time >= exam.ends || areAnswersKnown(exam)) return learningCodes.examOver;
-  if (owesTooMuch(account)) return learningCodes.examBlocked;
+  if (time < exam.starts) return { errorCode: learningCodes.examNotYet };
+  if (time >= exam.ends || areAnswersKnown(exam)) return { errorCode: learningCodes.examOver };
+  if (owesTooMuch(account)) return { errorCode: learningCodes.examBlocked };
   const sheet = sheetOf(exam, account);
-  if (sheet?.held && sheet.device !== device) return learningCodes.otherDevice;
-  if (isCrowded(account)) return learningCodes.queue;
+  if (sheet?.held && sheet.device !== device) return { errorCode: learningCodes.otherDevice };
+  if (isCrowded(account)) return { errorCode: learningCodes.queue };
   if (!sheet) store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
@@ -98,7 +98,7 @@ export function sit(
   const heldSheet = sheetOf(exam, account)!;
   takeSeat(ownPart(exam, heldSheet), signInDevice);
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
-  return heldSheet;
+  return { sheet: heldSheet };
 }
 const ownPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
   kind: 'exam_sheet',

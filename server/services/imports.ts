@@ -15,7 +15,7 @@ import {
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** Calls take classes and their subjects by their plain ids. */
+/** Calls name a class or its subject by `key`, which for these two is the plain id. */
 const withKey = ({ id, name }: { id: number; name: string }) => ({ id, name, key: id });
 
 serve(importService, {
@@ -43,6 +43,7 @@ serve(importService, {
     return {};
   },
 
+  // The head branch keeps the classes of all branches: this branch's own class is the same one.
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), own: row.id })) }),
   headContents: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'content') }),
   takeContents(caller, { subjects }) {

@@ -1,7 +1,7 @@
 /** The service of exams as students sit them and teachers check them. */
 import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
-import { limits, readOptions } from '../../contract/paper.ts';
+import { isStem, limits, readOptions } from '../../contract/paper.ts';
 import { allMonths, allSections, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
@@ -35,25 +35,37 @@ import { serve } from '../remoting.ts';
 
 const wireNow = () => wireTime(now());
 const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));
-/** The question with this plain id, where it can be answered. */
+/** The question with this id, unless it is a stem: that has no answer of its own, only questions below it. */
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
-  questionsOf(exam).find(question => question.id === Number(id) && question.marks > 0);
-/** Whether an answer names one of the question's options, or none. */
+  questionsOf(exam).find(question => question.id === Number(id) && !isStem(question));
+/** Whether an answer is the number of one of the question's options, or empty. */
 const isOptionNumber = ({ options }: ExamQuestion, answer: string) =>
   /^\d*$/.test(answer) && Number(answer) < readOptions(options).length;
+/** An answer is one of the options, or words and files: a call with anything else comes from no page of ours. */
+function fitsQuestion(question: ExamQuestion, answer: string, files: string) {
+  if (hasOptions(question)) return !files && isOptionNumber(question, answer);
+  return answer.length <= limits.answer;
+}
 const isOver = ({ ends }: Exam) => now() >= ends;
 const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) => ({
   started: sheet ? wireTime(sheet.started) : null,
   attempted: `${answered}/${questions}`,
 });
 
-/** A paper with its answers. The right options and the marks are for those who may see the result. */
-function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefined, withResult: boolean) {
+interface PaperOptions {
+  /** Whose paper it is; staff see one without any answers. */
+  student?: number;
+  sheet?: Sheet | undefined;
+  /** With the right options, the marks and the remarks. */
+  withResult?: boolean;
+}
+function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptions = {}) {
   const key = answersKey(sheet);
   const questions = answersOf(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
   return inOrder.map((row): SatQuestion => {
-    const isMarked = withResult && !exam.marks_hidden && row.marks > 0 && row.score != null;
+    const showsMarks = withResult && !exam.marks_hidden;
+    const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {
       ...paperFields(row),
       row: text(sheet && `${sheet.id}-${row.id}`),
@@ -70,14 +82,15 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
   });
 }
 
-/** The exams that can be written now, by their end, then those to come, by their start. */
+/** First the exams that have begun, the one that ends next on top; then those to come, in the order of their start. */
 function nextFirst(exams: readonly Exam[]) {
   const hasBegun = ({ starts }: Exam) => starts <= now();
   const open = exams.filter(hasBegun).sort((one, other) => one.ends - other.ends);
   return [...open, ...exams.filter(exam => !hasBegun(exam))];
 }
+/** `month` is any day of it, or `allMonths`. */
 function pastExams(caller: Caller, month: string) {
-  if (!isDay(month)) return examsWhere(caller, 'e.ends <= :now', { now: now() });
+  if (month === allMonths) return examsWhere(caller, 'e.ends <= :now', { now: now() });
   const span = monthSpan(month);
   return examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), ...span });
 }
@@ -90,25 +103,25 @@ serve(sittingService, {
   },
   openPaper(caller, { exam, mode, device, model }) {
     const reply = { sections: sectionsOf(exam), time: wireNow(), name: caller.name };
-    if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
+    if (!caller.student) return { ...reply, questions: paperFor(exam) };
     if (mode === 'read') {
       if (!exam.results) return notAllowed;
       if (!exam.revealed) noteRevealed(exam);
-      return { ...reply, questions: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
+      const sheet = sheetOf(exam, caller.account);
+      return { ...reply, questions: paperFor(exam, { student: caller.account, sheet, withResult: true }) };
     }
     if (!device || device.length > 100) return invalid;
-    const sheet = sit(caller, exam, { device, model: model.slice(0, 100) });
-    if (typeof sheet === 'number') return { errorCode: sheet };
-    return { ...reply, questions: paperFor(exam, sheet, caller.account, false) };
+    const { sheet, errorCode } = sit(caller, exam, { device, model: model.slice(0, 100) });
+    if (!sheet) return { errorCode };
+    return { ...reply, questions: paperFor(exam, { student: caller.account, sheet }) };
   },
-  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given, changed }) {
+  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given: givenAt, changed }) {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
-    if (!question || files === undefined || !/^\d*$/.test(given)) return invalid;
-    if (hasOptions(question) ? files || !isOptionNumber(question, answer) : answer.length > limits.answer)
-      return invalid;
+    if (!question || files === undefined || !/^\d*$/.test(givenAt)) return invalid;
+    if (!fitsQuestion(question, answer, files)) return invalid;
     const entered = { answer, files, review: Number(review), changed };
-    const errorCode = saveAnswer(caller, sheet, question, entered, Number(given));
+    const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
     return errorCode ? { errorCode } : { time: wireNow() };
   },
   askForRecheck(_, { sheet, question }) {
@@ -150,7 +163,7 @@ serve(sittingService, {
     const sheet = sheetOf(exam, student.id);
     return {
       sections: sectionsOf(exam),
-      // There is nothing to mark of those who did not appear.
+      // Students who did not appear have no sheet that could be marked.
       mayMark: !!sheet,
       answers: answersOf(exam, sheet).map(row => ({
         ...paperFields(row),
@@ -185,6 +198,7 @@ serve(sittingService, {
   freeDevice(_, { sitting: { exam, sheet }, answers, seen }) {
     const startsAnew = answers === 'reset';
     if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
+    // The student may have answered more since the teacher's list was read: that is not to be lost.
     if (startsAnew && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
     if (sheet) freeDevice(sheet, !startsAnew);
     return {};

@@ -25,8 +25,8 @@ interface Tile {
   /** What a tap unfolds; a tile without details is a line. */
   details?(): TemplateResult;
 }
-export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions, go }: Tile) => {
-  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title} ${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
+export const tile = ({ name, key = name, title, about, icon: iconName, note, details, actions, go }: Tile) => {
+  const line = html`${iconName ? html`<span class="kind tone" style=${hueOf(name)}>${icon(iconName)}</span>` : ''}<b>${title} ${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
         ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,

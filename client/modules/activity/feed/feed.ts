@@ -131,8 +131,8 @@ export function showKind(kind: string) {
   void showPage();
 }
 
-const none = (drawing: IconName) =>
-  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRowsYet(drawing, state.asked);
+const none = (iconName: IconName) =>
+  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRowsYet(iconName, state.asked);
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind

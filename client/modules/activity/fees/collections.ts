@@ -1,4 +1,4 @@
-/** What came for one batch, month by month. */
+/** The money that the students of one batch have paid, day by day, a month at a time. */
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
@@ -30,10 +30,10 @@ async function showCollections(place: Place) {
     look: 'fees',
     view() {
       const { total, days } = state.collected!;
-      const monthly = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
+      const monthTotal = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
       return html`
         ${periodBar(state.month, show)}
-        <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthly))}</ul>
+        <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthTotal))}</ul>
         ${
           days.length
             ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>

@@ -1,4 +1,4 @@
-/** The topics that something is about: labels under it, and the choice in the forms of a chapter. */
+/** The topics of a text, file or video of a chapter: as labels below it, and as a field of its form. */
 import { html } from 'lit-html';
 import { readTopics } from '../../../../contract/tags.ts';
 import type { Field } from '../../../kit/form.ts';
@@ -12,7 +12,7 @@ export const topicLabels = (text: string | null) => {
 };
 
 const topics = () => lessonContent.value?.topics ?? [];
-/** A chapter without topics has no such field. */
+/** Forms leave this field out where the chapter has no topics. */
 export const topicField = {
   name: 'topic',
   label: 'Topic',
@@ -21,9 +21,9 @@ export const topicField = {
   options: () => topics().map(({ id, name }) => ({ value: String(id), label: name })),
   when: () => topics().length > 0,
 } as const satisfies Field;
-/** The id that the field holds: of several topics the first one. */
+/** What the field starts with. It holds one topic: of several, the first one. */
 export const firstTopicId = (text: string | null) => readTopics(text)[0]?.id ?? '';
-/** Calls take a list of keys: none, or that of the chosen topic. */
+/** The chosen topic as calls want it: a list with the topic's key, or an empty one. */
 export const chosenTopicKeys = (chosenId: string) =>
   topics()
     .filter(({ id }) => String(id) === chosenId)

@@ -23,10 +23,10 @@ const settings: ComposerSettings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-/** The topic that was chosen last on each lesson stays for the next question. */
+/** The topic that was chosen last, by lesson: the next question begins with it. */
 const state = store({ topics: {} as Readonly<Record<string, string>> });
 
-/** Answers whether it was asked; the lesson shows it as soon as it has been read anew. */
+/** Sends the question, and answers whether it was saved. The lesson is then read again, and shows it. */
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
@@ -40,7 +40,7 @@ export async function addQuestion(
   return !!reply;
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
-/** The key of the chosen topic; none where that was deleted since. */
+/** A list with the chosen topic's key; empty where none was chosen, or the topic was deleted since. */
 const chosenTopicKeys = (lesson: OpenLesson) =>
   topicsOf(lesson)
     .map(({ key }) => key)
@@ -61,9 +61,9 @@ function topicChoice(lesson: OpenLesson) {
     })}</div>`;
 }
 
-/** The name of a page that is about no topic of its own. */
+/** The heading of a page that shows all topics of a chapter: students ask on the page of one topic. */
 const allTopics = 'View All Topics';
-/** What was begun on this lesson is still there when the screen is opened again. */
+/** Opens the screen for a question. What was begun on this lesson before is still there. */
 export function askQuestion(lesson: OpenLesson) {
   if (isStudent && lesson.name === allTopics) return say('Go via Topic to ask a Question');
   const composer = composerFor(`question ${lesson.id}`, settings);
