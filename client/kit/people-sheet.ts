@@ -19,29 +19,31 @@ export interface SheetRow<Box extends string> {
   ticks: Partial<Record<Box, boolean>>;
   /** Why the person is away: the row is tinted, and the reason can be read. */
   away?: string | undefined;
-  /** Boxes that a first tap only opens. */
+  /** Locked boxes: a first tap unlocks one, the next tap changes it. */
   locked?: readonly Box[];
 }
 interface Looks<Box extends string> {
   /** Above the rows, as "The Attendance is already taken". */
   notice?: string | undefined;
-  /** The boxes that are shown; all when it is left out. */
+  /** The boxes that are shown: all, when nothing is said. */
   boxes?: readonly Box[];
-  /** Before the boxes, where there is room: what was on other days. */
+  /** On a wide screen, before the boxes: a column for each earlier day, with a letter for each person. */
   earlier?: Record<string, (row: SheetRow<Box>) => string>;
-  /** In place of the boxes: what there is to read about each person. */
+  /** In place of the boxes: columns that are only read. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
-  /** What is said where nobody is listed. */
+  /** What an empty sheet says. */
   none?: EmptyNote;
 }
 
-/** What was tapped and not saved: boxes as they are now, and those that were opened. */
+/** What was tapped and not saved, as the drafts on phones have it. */
 interface Taps<Box extends string> {
+  /** The tapped boxes, as they are now. */
   ticks: Partial<Record<Box, boolean>>;
+  /** The locked boxes that were unlocked. */
   opened?: readonly Box[];
 }
 
-/** `presence`: the boxes that stand for somebody's presence, so that an empty one says "absent". */
+/** `presence`: the boxes that say that somebody is there. Without a tick they read "A", absent. */
 export function createPeopleSheet<const Boxes extends Record<string, string>>(
   boxes: Boxes,
   presence: readonly (keyof Boxes & string)[] = [],
@@ -50,35 +52,41 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   type Row = SheetRow<Box>;
   const state = store({
     rows: undefined as readonly Row[] | undefined,
-    /** Whose reason is open. */
-    reason: '',
-    /** The box that a keyboard comes to, as row and column; arrow keys lead to the others. */
-    at: [0, 0] as readonly [number, number],
+    /** The id of the person whose reason for being away is shown. */
+    reasonOf: '',
+    /** Row and column of the one box that the Tab key reaches: arrow keys lead to the others. */
+    tabStop: [0, 0] as readonly [number, number],
   });
-  /** The rows as they were filled in, or saved; what differs is kept on the device under a name. */
-  let before: readonly Row[] = [];
-  /** Boxes that went out with a save, by their rows: until it is known to have ended well they count as tapped. */
-  const doubted = new Map<string, readonly Box[]>();
-  let draft = '';
+  /** The rows as the server has them. What differs from them is kept on the device, as a draft. */
+  let savedRows: readonly Row[] = [];
+  /**
+   * The boxes that a save has sent, by the id of their row. Until the server says that they are saved they count as changed,
+   * for it may have them or not.
+   */
+  const unconfirmed = new Map<string, readonly Box[]>();
+  let draftName = '';
+  const allBoxes = Object.keys(boxes) as Box[];
+  const isTicked = (row: Row | undefined, box: Box) => !!row?.ticks[box];
+  const savedRowOf = ({ id }: Row) => savedRows.find(row => row.id === id);
   const isSame = (row: Row, other: Row | undefined) =>
     row === other ||
     (row.locked?.length === other?.locked?.length &&
-      Object.keys(boxes).every(box => !row.ticks[box as Box] === !other?.ticks[box as Box]));
-  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]) || doubted.has(row.id));
-  /** Only what was tapped: the other boxes of a person may be somebody else's meanwhile. */
-  function tappedIn({ id, ticks }: Row) {
-    const stood = before.find(row => row.id === id);
-    const isTapped = (box: Box) => !ticks[box] !== !stood?.ticks[box] || doubted.get(id)?.includes(box);
-    return (Object.keys(boxes) as Box[]).filter(isTapped);
+      allBoxes.every(box => isTicked(row, box) === isTicked(other, box)));
+  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, savedRows[at]) || unconfirmed.has(row.id));
+  function tappedBoxes(row: Row) {
+    const savedRow = savedRowOf(row);
+    const sent = unconfirmed.get(row.id);
+    return allBoxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
   }
-  function tapsOf(row: Row) {
-    const { id, ticks, locked } = row;
-    const opened = before.find(row => row.id === id)?.locked?.filter(box => !locked?.includes(box)) ?? [];
-    return [id, { ticks: Object.fromEntries(tappedIn(row).map(box => [box, !!ticks[box]])), opened }];
-  }
-  function keep() {
-    const rows = changed().map(tapsOf);
-    if (draft) writeDraft(draft, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
+  /** The draft has no other boxes of a person than the tapped ones: colleagues may change those meanwhile. */
+  function keepDraft() {
+    if (!draftName) return;
+    const rows = changed().map(row => {
+      const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, isTicked(row, box)]));
+      const opened = savedRowOf(row)?.locked?.filter(box => !row.locked?.includes(box)) ?? [];
+      return [row.id, { ticks, opened }];
+    });
+    writeDraft(draftName, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
   }
   const withTaps = (row: Row, { ticks, opened = [] }: Taps<Box>): Row => ({
     ...row,
@@ -87,7 +95,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   });
   function change(row: Row, values: Partial<Row>) {
     state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
-    keep();
+    keepDraft();
   }
   function tap(row: Row, box: Box) {
     if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
@@ -95,35 +103,39 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   }
 
   function moveFocus(event: KeyboardEvent) {
-    const by = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[event.key];
-    if (!by) return;
-    const [row, column] = state.at;
+    const step = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[event.key];
+    if (!step) return;
+    const [row, column] = state.tabStop;
     const table = event.currentTarget as HTMLTableElement;
-    const next = table.tBodies[0]!.rows[row + by[0]!]?.querySelectorAll<HTMLElement>('.box')[column + by[1]!];
+    const next = table.tBodies[0]!.rows[row + step[0]!]?.querySelectorAll<HTMLElement>('.box')[column + step[1]!];
     event.preventDefault();
     next?.focus();
   }
-  const boxOf = (row: Row, at: number, last: number) => (box: Box, column: number) => {
-    const isNext = at === Math.min(state.at[0], last) && column === state.at[1];
+  function boxCell(row: Row, box: Box, at: number, column: number) {
+    const lastRow = state.rows!.length - 1;
+    const isTabStop = at === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
+    const ticked = isTicked(row, box);
     const locked = row.locked?.includes(box);
-    const absent = !locked && !row.ticks[box] && presence.includes(box);
-    const mark = (row.ticks[box] && icon('check')) || (locked && icon('lock')) || (absent && 'A') || '';
+    const absent = !locked && !ticked && presence.includes(box);
+    let mark: unknown = absent ? 'A' : '';
+    if (locked) mark = icon('lock');
+    if (ticked) mark = icon('check');
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
-      aria-checked=${!!row.ticks[box]} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
-      tabindex=${isNext ? 0 : -1} @focus=${() => {
-        state.at = [at, column];
+      aria-checked=${ticked} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
+      tabindex=${isTabStop ? 0 : -1} @focus=${() => {
+        state.tabStop = [at, column];
       }}
       @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
-  };
+  }
   function awayList(rows: readonly Row[]) {
     const away = rows.filter(row => row.away);
-    const chosen = away.find(({ id }) => id === state.reason);
+    const chosen = away.find(({ id }) => id === state.reasonOf);
     if (!away.length) return '';
     return html`<section class="sheet-away"><h2>Students on leave</h2>
       <div class="choices">${away.map(
         ({ id, name }) =>
           html`<button class="chip" aria-expanded=${id === chosen?.id} @click=${() => {
-            state.reason = id === state.reason ? '' : id;
+            state.reasonOf = id === state.reasonOf ? '' : id;
           }}>${name}</button>`,
       )}</div>
       ${chosen ? html`<p role="status">${chosen.away}</p>` : ''}</section>`;
@@ -132,40 +144,44 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   return {
     state,
     change,
-    /** With the taps that were kept under a name and never saved. */
+    /** Shows these rows, and on them the taps of the draft with this name, which were never saved. */
     fill(rows: readonly Row[] | undefined, name = '') {
-      draft = name;
-      before = rows ?? [];
-      doubted.clear();
-      const left: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
+      draftName = name;
+      savedRows = rows ?? [];
+      unconfirmed.clear();
+      const taps: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
       Object.assign(state, {
-        rows: rows?.map(row => (left[row.id] ? withTaps(row, left[row.id]!) : row)),
-        reason: '',
-        at: [0, 0],
+        rows: rows?.map(row => (taps[row.id] ? withTaps(row, taps[row.id]!) : row)),
+        reasonOf: '',
+        tabStop: [0, 0],
       });
-      // Taps that were saved after all are none any more.
-      if (rows) keep();
+      // Some of these taps may have been saved although no answer came: the draft drops them.
+      if (rows) keepDraft();
     },
     /** People with taps that nobody saved. */
     changed,
     isChanged: () => changed().length > 0,
-    /** The taps go out: they may be stored from now on, also when no answer comes and they are taken back. */
+    /**
+     * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody who then
+     * takes one back still has a change to save.
+     */
     doubt() {
-      for (const row of changed()) doubted.set(row.id, tappedIn(row));
+      for (const row of changed()) unconfirmed.set(row.id, tappedBoxes(row));
     },
-    /** These rows are saved, or their changes given up. */
+    /** The server has these rows now, or their changes were given up. */
     settle(rows = state.rows) {
-      before = rows ?? [];
-      doubted.clear();
-      keep();
+      savedRows = rows ?? [];
+      unconfirmed.clear();
+      keepDraft();
     },
-    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {}, none }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = allBoxes, figures, earlier = {}, none }: Looks<Box> = {}) {
       const { rows } = state;
       const days = WEB && room.isWide ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
-      const cells = figures
-        ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
-        : (row: Row, at: number) => shown.map(boxOf(row, at, rows!.length - 1));
+      function cellsOf(row: Row, at: number) {
+        if (figures) return Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`);
+        return shown.map((box, column) => boxCell(row, box, at, column));
+      }
       if (!rows?.length) return noRowsYet('people', !!rows, none);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
@@ -173,7 +189,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
             (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
-              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letter]) => html`<td role="cell" class="earlier ${letter(row)}">${letter(row)}</td>`)}${cells(row, at)}</tr>`,
+              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, at)}</tr>`,
           )}</tbody></table>`;
     },
   };
