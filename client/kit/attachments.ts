@@ -82,9 +82,9 @@ function watch(one: Received) {
 
 /** Starts, shows or cancels the transfer. */
 function control(one: Received) {
-  const { state, part, file } = one;
+  const { state, progress, file } = one;
   if (state === 'moving')
-    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(part)}</button>`;
+    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(progress)}</button>`;
   if (state === 'away')
     return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, true)}>${icon('download')}</button>`;
   return '';

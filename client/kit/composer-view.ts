@@ -33,10 +33,10 @@ interface Attached {
 const travelButton = (label: string, drawing: unknown, run: () => unknown) =>
   html`<button class="travel" aria-label=${label} @click=${run}>${drawing}</button>`;
 function controls(item: Outgoing, { remove, retry }: Attached) {
-  const { state, name, part, control, stop } = item;
+  const { state, name, progress, control, stop } = item;
   const removeIt = () => remove(item);
   if (state === 'uploading')
-    return travelButton(`Cancel ${name}`, ring(part), control ? () => control.abort() : removeIt);
+    return travelButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeIt);
   if (state === 'recording') return travelButton('Stop recording', icon('stop'), stop ?? removeIt);
   return html`${state === 'stopped' ? travelButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
     ${travelButton(`Remove ${name}`, icon('close'), removeIt)}`;
@@ -52,7 +52,7 @@ const rows: Record<Group, (item: Outgoing, all: Attached) => unknown> = {
   pictures: (item, all) => html`<li class="shot" aria-label=${item.name}>
       ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item, all)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item, all)}</span></li>`,
   media: (item, all) =>
-    html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.row : undefined)}>${
+    html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.onRow : undefined)}>${
       item.address
         ? player(`own${item.key}`, item.address, item.duration)
         : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`

@@ -171,7 +171,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.items.some(item => item.state !== 'sent');
     },
     get arriving() {
-      return state.items.some(item => item.state === 'uploading' && !item.late);
+      return state.items.some(item => item.state === 'uploading' && !item.hasFailed);
     },
     get files() {
       return inOrder().filter(item => item.state === 'sent');

@@ -124,7 +124,7 @@ function wordsOf(item: Outgoing) {
   const { state: at, duration, data, name } = item;
   if (at === 'recording')
     return html`${durationOf(duration) ?? 0} sec ${word('Stop', item, () => (item.stop ? item.stop() : remove(item)))}`;
-  if (at === 'uploading') return html`${percent(item.part)} ${word('Cancel', item, () => item.control?.abort())}`;
+  if (at === 'uploading') return html`${percent(item.progress)} ${word('Cancel', item, () => item.control?.abort())}`;
   const open =
     at === 'sent'
       ? word('Open', item, () => data && tell('openFile', data, name))
@@ -140,7 +140,7 @@ function playerWord(item: Outgoing) {
 const measuresOf = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 const outgoing = (item: Outgoing) => html`
-  <li class="words-row" ${ref(item.state === 'recording' ? item.row : undefined)}>
+  <li class="words-row" ${ref(item.state === 'recording' ? item.onRow : undefined)}>
     ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${measuresOf(item)}`} ${wordsOf(item)}</li>`;
 
 function incoming(item: Outgoing) {
@@ -149,7 +149,7 @@ function incoming(item: Outgoing) {
   const words = {
     looking: () => '',
     away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, true)),
-    moving: () => html`${percent(one.part)} ${word('Cancel', one.file, () => cancelFetch(one))}`,
+    moving: () => html`${percent(one.progress)} ${word('Cancel', one.file, () => cancelFetch(one))}`,
     here: () => word('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',
   };

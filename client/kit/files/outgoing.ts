@@ -1,4 +1,4 @@
-/** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
+/** A file that somebody attaches to a form: it is copied on the device and uploaded; this can be retried or cancelled. */
 import type { Attachment } from '../../../contract/attachments.ts';
 import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
@@ -12,7 +12,7 @@ import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
 import { badLine, isGone, NotTaken, removeUploaded, upload } from './transfers.ts';
 
-/** The three lists of a form. */
+/** In which of the three lists of a form the file stands. */
 export type Group = 'pictures' | 'media' | 'documents';
 
 export interface Outgoing extends Attachment {
@@ -20,21 +20,22 @@ export interface Outgoing extends Attachment {
   group: Group;
   /** A form is sent when all its files are "sent". */
   state: 'recording' | 'uploading' | 'stopped' | 'sent';
-  part: number;
-  /** Shows or plays it. */
+  /** How much is uploaded, from 0 to 1. */
+  progress: number;
+  /** The address from which this page shows or plays the file. */
   address: string;
   data?: Blob;
-  /** Belongs to what was sent before: only the server may remove it, when the change is saved. */
+  /** The file belongs to a record that is being changed: the server removes it when the change is saved, not before. */
   stored?: boolean;
-  /** Where its local copy lies. */
+  /** Where the local copy lies; empty without one. */
   path: string;
   control?: AbortController;
-  /** The line was cut: the file arrives later, and nobody waits for it. */
-  late?: boolean;
-  /** Ends its recording. */
+  /** A first try to upload the file has failed. Others follow, and the form no longer waits for them. */
+  hasFailed?: boolean;
+  /** Ends the recording. */
   stop?(): void;
-  /** Hears when the row comes into the page and when it leaves. */
-  row?(element?: Element): void;
+  /** Is called with the row of the recording once that is drawn, and with nothing when it has left the page. */
+  onRow?(element?: Element): void;
   removed: boolean;
 }
 
@@ -49,14 +50,14 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     size: 0,
     duration: '',
     state: 'uploading',
-    part: 0,
+    progress: 0,
     address: '',
     path: '',
     removed: false,
   });
 
 const groupsByKind: Partial<Record<string, Group>> = { image: 'pictures', audio: 'media' };
-/** A file that was sent before, in a form that changes what it belongs to. */
+/** A file that a record has already, for the form in which that record is changed. */
 export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
   const kind = fileKind(name);
   const group = groupsByKind[kind] ?? 'documents';
@@ -71,25 +72,28 @@ export function problemOf({ size }: Blob, name: string) {
   return size ? undefined : 'This file is empty.';
 }
 
-/** Copies the file into the media folders, where it stays when it was sent, and uploads it. `copied` hears of both. */
-export async function addFile(file: Outgoing, data: Blob, module: string, copied = () => {}) {
+/**
+ * Copies the file into the media folders, where it stays after it was sent, and uploads it. `remember` is called after each
+ * of the two, so that the form can note in its draft how far the file has come.
+ */
+export async function addFile(file: Outgoing, data: Blob, module: string, remember = () => {}) {
   Object.assign(file, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
     const path = await keepMedia(folders[file.group], extensionOf(file.name), data);
-    // What was picked may change or go before a retry.
+    // The copy is uploaded: the picked file may be changed or deleted before a retry.
     file.data = (await readMedia(path)) ?? data;
     await addCopy({ serverId: '', name: file.name, size: data.size, path, duration: file.duration });
     if (file.removed) return removeCopy(path);
     file.path = path;
-    copied();
+    remember();
   } catch {
-    // Without room for a copy it is sent all the same.
+    // There is no room for a copy: the file is uploaded all the same.
   }
   await send(file, module);
-  copied();
+  remember();
 }
 
-/** What an earlier run of the page knew of a file: enough to go on with it. */
+/** What a draft keeps of a file, so that the upload goes on when the page is opened again. */
 export type DraftFile = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
 export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgoing): DraftFile => ({
   group,
@@ -100,23 +104,28 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   path,
   stored,
 });
-/** Answers false when its copy is gone from this device. */
-export async function restoreFile(file: Outgoing, left: DraftFile, module: string) {
-  Object.assign(file, left);
-  const data = await readMedia(left.path);
+/** Goes on with a file of a draft. Answers false when the copy is gone from this device. */
+export async function restoreFile(file: Outgoing, kept: DraftFile, module: string) {
+  Object.assign(file, kept);
+  const data = await readMedia(kept.path);
   if (!data || file.removed) return false;
   Object.assign(file, { data, address: URL.createObjectURL(data) });
-  if (left.id && !(await isGone(left.id))) file.state = 'sent';
+  const isOnServer = kept.id && !(await isGone(kept.id));
+  if (isOnServer) file.state = 'sent';
   else await send(file, module);
   return true;
 }
 
-/** Settles when it was sent, refused or removed: what a bad line stopped is tried again, also without a tap. */
-export async function send(file: Outgoing, module: string, pause = 5000): Promise<void> {
+const firstPauseMs = 5000;
+/**
+ * Uploads the file, and ends once it is sent, refused, cancelled or removed. What a bad line has stopped is tried again by
+ * itself, after longer and longer pauses.
+ */
+export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
   if (!file.data || file.removed) return;
   const control = new AbortController();
   Object.assign(file, { state: 'uploading', part: 0, control });
-  const isFirst = pause === 5000;
+  const isFirstTry = pauseMs === firstPauseMs;
   try {
     const preview = await previewOf(file.data, fileKind(file.name));
     const id = await upload(
@@ -124,11 +133,11 @@ export async function send(file: Outgoing, module: string, pause = 5000): Promis
       { name: file.name, module, preview, sent: file.path },
       {
         signal: control.signal,
-        onProgress: part => {
-          file.part = part;
+        onProgress: progress => {
+          file.progress = progress;
         },
         onRetry() {
-          if (isFirst) say(badLine, 'note');
+          if (isFirstTry) say(badLine, 'note');
         },
       },
     );
@@ -136,19 +145,19 @@ export async function send(file: Outgoing, module: string, pause = 5000): Promis
     if (file.path) void setServerId(file.path, id);
   } catch (error) {
     Object.assign(file, { state: 'stopped', late: true });
-    // Whoever has cancelled it or taken it out knows.
+    // Whoever has cancelled the upload or removed the file needs no message.
     if (control.signal.aborted || file.removed) return;
-    if (isFirst) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
+    if (isFirstTry) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
     if (!isCut(error)) return;
-    // The person may be quicker.
-    const waits = () => file.control === control && !file.removed;
-    do await wait(pause);
-    while (waits() && !(await connection.check()));
-    if (waits()) await send(file, module, Math.min(pause * 2, 60_000));
+    // A tap on "Retry" begins another upload, with a `control` of its own: then this one must not try again.
+    const isStillStopped = () => file.control === control && !file.removed;
+    do await wait(pauseMs);
+    while (isStillStopped() && !(await connection.check()));
+    if (isStillStopped()) await send(file, module, Math.min(pauseMs * 2, 60_000));
   }
 }
 
-/** Removes it from this device and from the server. */
+/** Removes the file from this device and from the server. */
 export function forget(file: Outgoing) {
   file.removed = true;
   file.control?.abort();

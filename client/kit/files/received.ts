@@ -15,7 +15,7 @@ export interface Received {
   /** Looked for on this device, only on the server, on its way, on this device, or nowhere. */
   state: 'looking' | 'away' | 'moving' | 'here' | 'missing';
   /** How much has come, from 0 to 1. */
-  part: number;
+  progress: number;
   /** Shows or plays what is here. */
   address: string;
   local?: File;
@@ -36,7 +36,7 @@ export function received(file: Attachment): Received {
     found = store<Received>({
       file: { ...file },
       state: 'looking',
-      part: 0,
+      progress: 0,
       address: '',
       near: false,
       needsTap: false,
@@ -109,7 +109,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
   Object.assign(one, { state: 'moving', part: 0, control });
   try {
     const onProgress = (part: number) => {
-      one.part = part;
+      one.progress = part;
     };
     const onRetry = () => {
       if (wanted) say(badLine, 'note');

@@ -20,7 +20,7 @@ export async function recordInto(item: Outgoing) {
   await new Promise<void>(stop => {
     item.stop = stop;
     // Nobody is recorded any longer once the form is left.
-    item.row = element => {
+    item.onRow = element => {
       if (!element) stop();
     };
   });

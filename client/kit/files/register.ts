@@ -8,8 +8,8 @@ const { name: register, columns } = copies;
 const table: Statement = { sql: copies.create };
 const index: Statement = { sql: `CREATE INDEX IF NOT EXISTS FileSchemaServer ON ${register}(${columns.serverId})` };
 
-/** As "Fri Dec 25 2026 09:05:07 ". */
-const time = () => `${new Date().toString().slice(0, 24)} `;
+/** The time in the form that this table has always had: "Fri Dec 25 2026 09:05:07 ". */
+const timeNow = () => `${new Date().toString().slice(0, 24)} `;
 
 export interface Copy {
   serverId: string;
@@ -18,28 +18,43 @@ export interface Copy {
   path: string;
   duration: string;
 }
-/** Registers a file that is in its place. It takes the place of what was registered for the same file before. */
+/** Registers the copy that lies at `path`. An earlier copy of the same file is registered no longer. */
 export async function addCopy({ serverId, name, size, path, duration }: Copy) {
+  const row: Record<keyof typeof columns, string> = {
+    serverId,
+    name,
+    size: String(size),
+    path,
+    resolution: '',
+    duration,
+    used: timeNow(),
+    level: '0',
+  };
+  const fields = Object.keys(row) as (keyof typeof columns)[];
   await sql([
     table,
     index,
     { sql: `DELETE FROM ${register} WHERE ${columns.serverId} = ? AND ${columns.serverId} <> ''`, values: [serverId] },
     {
-      sql: `INSERT INTO ${register}(${Object.values(columns)}) VALUES(?, ?, ?, ?, '', ?, ?, '0')`,
-      values: [serverId, name, String(size), path, duration, time()],
+      sql: `INSERT INTO ${register}(${fields.map(field => columns[field])}) VALUES(${fields.map(() => '?')})`,
+      values: Object.values(row),
     },
   ]);
 }
-/** A copy is named by its path: numbers of rows begin anew where the register ends with the window. */
+/**
+ * Notes the id that a file got from the server. The path says which copy is meant, for the ids of rows are not lasting: in
+ * the web edition the register ends with the window.
+ */
 export const setServerId = (path: string, serverId: string) =>
   sql([
     table,
     { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE ${columns.path} = ?`, values: [serverId, path] },
   ]);
+/** Notes that a copy was opened just now. */
 export const noteUse = (serverId: string) =>
   sql([
     table,
-    { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [time(), serverId] },
+    { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [timeNow(), serverId] },
   ]);
 
 /** Where the copies of these files lie. */
@@ -55,13 +70,13 @@ export async function findCopies(serverIds: readonly string[]) {
   return new Map(found?.rows.map(({ serverId, path }) => [String(serverId), String(path)]));
 }
 
-/** Removes a local copy and then its row: a copy that can't be removed stays registered. */
+/** Removes a local copy, and then its row. A copy that can't be removed stays registered. */
 export async function removeCopy(path: string) {
   await removeMedia(path);
   if (await readMedia(path)) return;
   await sql([table, { sql: `DELETE FROM ${register} WHERE ${columns.path} = ?`, values: [path] }]);
 }
-/** The same for a file of the server that is gone there. */
+/** Removes the local copy of a file that the server has no longer. */
 export async function forgetCopy(serverId: string) {
   const path = (await findCopies([serverId])).get(serverId);
   if (path) await removeCopy(path);

@@ -171,7 +171,7 @@ function buttons(file: Outgoing) {
   };
   const cancel = () => (file.control ? file.control.abort() : remove());
   if (file.state === 'uploading') {
-    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.part)}</button>`;
+    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.progress)}</button>`;
   }
   const retryButton = html`<button class="travel" aria-label="Retry ${file.name}" @click=${() => send(file, module)}>${icon('refresh')}</button>`;
   return html`${file.state === 'stopped' ? retryButton : ''}<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`;
