@@ -1,6 +1,6 @@
 /**
- * A PostgreSQL server of our own in a temporary folder, for tests. Run as a script it stands while a command runs:
- * `node --import tsx test/postgres.ts npm run unit`.
+ * A PostgreSQL server of our own in a temporary folder, for tests. As a script, this file starts one, runs a command on it
+ * and stops it again: `node --import tsx test/postgres.ts npm run unit`.
  */
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { chownSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
@@ -16,11 +16,13 @@ const folders = [
   ...(process.env.PATH ?? '').split(':'),
   ...(existsSync(debian) ? readdirSync(debian).map(version => join(debian, version, 'bin')) : []),
 ];
-const programs = folders.find(folder => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'postgres')));
+const programFolder = folders.find(
+  folder => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'postgres')),
+);
 
-/** Why there is no such server here, or nothing. */
+/** Why no server can be started on this machine; nothing when one can. */
 export function whyNoPostgres() {
-  if (!programs) return 'PostgreSQL is not installed.';
+  if (!programFolder) return 'PostgreSQL is not installed.';
   try {
     createRequire(import.meta.url)('libpq');
   } catch {
@@ -29,28 +31,28 @@ export function whyNoPostgres() {
   return undefined;
 }
 
-/** PostgreSQL refuses to run as root, so root has it run as somebody who may do nothing. */
-function somebody() {
+/** PostgreSQL refuses to run as root. Where the tests run as root, it runs as this user, who has no rights. */
+function userWithoutRights() {
   if (process.getuid?.() !== 0) return undefined;
-  const id = (kind: string, name: string) =>
-    Number(execFileSync('id', [kind, name], { stdio: ['ignore', 'pipe', 'ignore'] }));
+  const numberOf = (option: '-u' | '-g', name: string) =>
+    Number(execFileSync('id', [option, name], { stdio: ['ignore', 'pipe', 'ignore'] }));
   const name = ['postgres', 'nobody'].find(one => spawnSync('id', [one]).status === 0)!;
-  return { uid: id('-u', name), gid: id('-g', name) };
+  return { uid: numberOf('-u', name), gid: numberOf('-g', name) };
 }
 
 export async function startPostgres() {
   const folder = mkdtempSync(join(tmpdir(), 'postgres-'));
-  const user = somebody();
+  const user = userWithoutRights();
   if (user) chownSync(folder, user.uid, user.gid);
   const options = { ...user, cwd: folder, env: { ...process.env, LC_ALL: 'C' } };
   const data = join(folder, 'data');
   const initdb = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
-  execFileSync(join(programs!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
-  // Nothing here outlives the tests, so nothing waits for the disk. The tables of a test are temporary: each is a lock.
+  execFileSync(join(programFolder!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
+  // No data outlives the tests, so no write waits for the disk. Tests use temporary tables, and each of them takes a lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
   const start = async () => {
     const server = spawn(
-      join(programs!, 'postgres'),
+      join(programFolder!, 'postgres'),
       ['-D', data, '-k', folder, ...settings.flatMap(setting => ['-c', setting])],
       { ...options, stdio: 'ignore' },
     );
@@ -60,7 +62,7 @@ export async function startPostgres() {
       if (server.exitCode !== null) throw new Error('PostgreSQL did not start.');
       await wait(50);
     }
-    // Ends at once, whoever is still connected.
+    // This signal ends the server at once, also when somebody is still connected.
     return () => {
       server.kill('SIGQUIT');
       return ended;
@@ -69,10 +71,10 @@ export async function startPostgres() {
   let end = await start();
   return {
     address: `postgres:///postgres?user=postgres&host=${encodeURIComponent(folder)}`,
-    /** It is away for so many milliseconds. */
-    async restart(pause: number) {
+    /** Stops the server, and starts it again after a pause. */
+    async restart(pauseMs: number) {
       await end();
-      await wait(pause);
+      await wait(pauseMs);
       end = await start();
     },
     async stop() {

@@ -4,7 +4,9 @@ import { communityService } from '../../contract/services/community.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
-const wanted = 500;
+const postCount = 500;
+/** At first the feed stands still, so that what its start has left to do is not measured. */
+const frames = { still: 30, scrolled: 600 };
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const server = await startServer();
@@ -18,37 +20,38 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const { pages } = await service.newPosts({ newest: '0' });
     const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
-    for (let n = 0; n < wanted; n++) await service.addPost({ ...post, pages: [pages[1]!.key], text: `${n}. ${text}` });
+    for (let n = 0; n < postCount; n++)
+      await service.addPost({ ...post, pages: [pages[1]!.key], text: `${n}. ${text}` });
 
-    // What came by push is thrown away: a reader begins with the newest and scrolls.
+    // The page has the posts already, by push. Opened anew it begins with the newest ones, as for a reader who scrolls.
     await isha.page.reload();
     await isha.open('Isha Nair');
     const posts = isha.module('Share').locator('li[data-post]');
     await posts.first().waitFor();
     const feed = isha.module('Share').locator('.scroll').first();
-    for (let count = 0; count < wanted; count = await posts.count()) {
+    for (let count = 0; count < postCount; count = await posts.count()) {
       await feed.evaluate(area => area.scrollTo(0, area.scrollHeight));
       await isha.page.waitForTimeout(50);
     }
-    // A phone has no pointer that rests on what scrolls below it.
+    // A phone has no mouse pointer: one that rests on the feed would cost time whenever a post comes under it.
     await isha.page.mouse.move(0, 0);
-    const longest = await feed.evaluate(async area => {
+    const longest = await feed.evaluate(async (area, frames) => {
       area.scrollTo(0, 0);
       const channel = new MessageChannel();
       let longest = 0;
-      for (let n = -30; n < 600; n++) {
+      for (let frame = -frames.still; frame < frames.scrolled; frame++) {
         const start = await new Promise<number>(begin => requestAnimationFrame(() => begin(performance.now())));
-        area.scrollBy(0, n < 0 ? 0 : 120);
+        if (frame >= 0) area.scrollBy(0, 120);
         // A message comes after layout and paint: what lies between is the page's own work for this frame.
         const end = await new Promise<number>(done => {
           channel.port1.onmessage = () => done(performance.now());
           channel.port2.postMessage(0);
         });
-        if (n >= 0) longest = Math.max(longest, end - start);
+        if (frame >= 0) longest = Math.max(longest, end - start);
       }
       return longest;
-    });
-    return [[`longest frame while scrolling a feed of ${wanted} posts`, longest, 'ms']];
+    }, frames);
+    return [[`longest frame while scrolling a feed of ${postCount} posts`, longest, 'ms']];
   } finally {
     await browser.close();
     await server.end();
