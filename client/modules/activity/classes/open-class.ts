@@ -17,20 +17,20 @@ async function teachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
 }
-/** What a tap on "Sections" and on "Subjects" opens. */
-type Lists = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
+/** What taps on "Sections" and "Subjects" do. `classes.ts` hands it over, for it loads this file only when needed. */
+type Openers = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
 
-function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Lists) {
-  const names = (all: readonly Named[], none: string) => all.map(({ name }) => name).join(', ') || none;
+function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Openers) {
+  const namesOr = (none: string, named: readonly Named[]) => named.map(({ name }) => name).join(', ') || none;
   return html`<ul class="list" aria-label="Set up">
       ${recordRow({
         title: 'Sections',
-        note: names(sections, 'None: the class is taught as one'),
+        note: namesOr('None: the class is taught as one', sections),
         open: () => openSections(schoolClass),
       })}
       ${recordRow({
         title: 'Subjects',
-        note: names(subjects, 'None yet: homework and marks need them'),
+        note: namesOr('None yet: homework and marks need them', subjects),
         open: () => openSubjects(schoolClass),
       })}</ul>
     <h2 class="section">Teachers</h2>
@@ -43,7 +43,7 @@ function view(schoolClass: Named, { groups, sections, subjects }: Overview, { op
     )}</ul>`;
 }
 
-export async function openClass(schoolClass: Named, lists: Lists) {
+export async function openClass(schoolClass: Named, openers: Openers) {
   const overview = await read(schoolClass.id);
   if (!overview) return;
   const state = store({ overview });
@@ -51,5 +51,5 @@ export async function openClass(schoolClass: Named, lists: Lists) {
     const newer = await read(schoolClass.id);
     if (newer) state.overview = newer;
   }
-  go({ title: schoolClass.name, refresh, view: () => view(schoolClass, state.overview, lists) });
+  go({ title: schoolClass.name, refresh, view: () => view(schoolClass, state.overview, openers) });
 }

@@ -5,7 +5,10 @@ import { icon } from '../../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { institute, loadInstitute } from '../institute.ts';
 
-/** The home asks anew as soon as it is back; for the chosen session after that. */
+/**
+ * Once the home is on view again it asks for its figures, still of the session before. So the chosen session is asked for
+ * after that: the later answer is the one that counts.
+ */
 async function choose(session: string) {
   await goBack();
   await loadInstitute(session);

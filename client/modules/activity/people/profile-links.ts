@@ -16,11 +16,11 @@ export const profileLinks: ProfileLink[] = [
   { label: 'PTM', open: async student => (await import('../results/results.ts')).showStudentMeetings(student) },
 ];
 
-/** What the student owes and what can be done about it, for those who take fees. */
-export const feeBlock = (student: Student, fee: string) =>
+/** What the student owes, with buttons to receive it or to add a charge: for those who take fees. */
+export const feeBlock = (student: Student, balance: string) =>
   may('addFee')
-    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(fee)}</b></span>
-        <button class="chip ${Number(fee) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>
+        <button class="chip ${Number(balance) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
-          (await import('../fees/transaction.ts')).addTransaction(student, fee)}>${icon('plus')}</button></div>`
+          (await import('../fees/transaction.ts')).addTransaction(student, balance)}>${icon('plus')}</button></div>`
     : '';
