@@ -1,5 +1,5 @@
 /**
- * Ratings for the meetings with parents: under four heads, from 1 to 5 in each subject. Teachers rate in the cycle that
+ * Ratings for the meetings with parents: in four areas, from 1 to 5 in each subject. Teachers rate in the cycle that
  * is open; students and whoever looks after them read those that are published.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
@@ -14,12 +14,12 @@ const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', ki
 const values = 'first[] second[] third[] fourth[]';
 
 export const ratingService = service('dwrChatService', {
-  /** `cycle`: the open one, as `toCycleText` writes it; `heads` are joined by ",". */
+  /** `cycle`: the open one, as `toCycleText` writes it; `names` are joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
     cycle: as<string | null>('actExam'),
     subjects: as<RatedSubject[]>('cmntList', ratedSubjectFields),
     students: 'secStu: id name place',
-    areas: 'exmGrd: _ heads',
+    areas: 'exmGrd: _ names',
   }),
   /** "0": not rated. */
   ratings: reads('getStuPtmMarks', 'staff', 'group:classGroup cycle:cycle subject:subject kind $bid $otype', {
@@ -46,14 +46,14 @@ export function readCycleText(text: string | null): OpenCycle | undefined {
 }
 
 const reports = {
-  /** The heads, joined by ",". */
-  areas: as<string | null>('xl'),
+  /** The names of the areas, joined by ",". */
+  areaNames: as<string | null>('xl'),
   /** `subjects`: as `toReportText` writes them. */
   reports: 'mrkList: title? subjects?',
 } as const;
 export type Reports = Reply<typeof reports>;
 
-/** What a student was rated in a subject, under each of the four heads. */
+/** What a student was rated in a subject, in each of the four areas. */
 export interface SubjectReport {
   name: string;
   /** "-" where there is no rating. */

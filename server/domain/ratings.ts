@@ -17,7 +17,7 @@ export const openCycle = ({ branch, class: classId }: Group) =>
     classId,
   );
 
-/** One rating under each head; 0 is none. */
+/** A rating for each area; 0 is none. */
 export type Values = readonly number[];
 export const isRating = (values: Values) => values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
 
@@ -116,15 +116,16 @@ export const reportsOn = ({ id, class: classId }: Pupil) =>
       id,
     )
     .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
-const headsIn = (session: number) => chosenAreas(session).map(({ name }) => name);
-export const headsFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
-  headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
+const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => name);
+export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
+  areaNamesIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
 export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
-  const heads = headsIn(cycle.academic_session).join();
+  const areaNames = areaNamesIn(cycle.academic_session).join();
   const lineOf = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
   const texts = new Map<number, string>();
-  for (const [account, reports] of reportsIn(cycle)) texts.set(account, `${heads}@@${reports.map(lineOf).join('\n')}`);
+  for (const [account, reports] of reportsIn(cycle))
+    texts.set(account, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
   addOwnItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }

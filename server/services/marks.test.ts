@@ -129,7 +129,7 @@ test('ratings are read once their meeting is published', async () => {
   const { key, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
   const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: key, type });
-  assert.equal(areas[0]?.heads, 'Attention,Homework,Behaviour,Progress');
+  assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
   const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const save = { ...sheet, ids: [student('Meera')], records: [], type };
@@ -147,7 +147,7 @@ test('ratings are read once their meeting is published', async () => {
   const all = await reports();
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
-  const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
+  const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.deepEqual(
     [news?.title, news?.text],
     [`PTM Report@${sheet.cycle}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],

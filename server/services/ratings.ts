@@ -11,26 +11,27 @@ import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
-import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
+import { areaNamesFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** What parents have read doesn't change any more. */
+/** Parents may have read the ratings of a closed cycle, so these can't be changed. */
 const noOpenCycle = refuse('No Active Cycle exists');
-type Lists = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
-/** What a page sends as a list for each head becomes a record for each pupil. */
-const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
+/** For each of the four areas, the ratings of all pupils. */
+type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
+/** A page sends a list for each area; here each pupil gets a record with the ratings in all of them. */
+const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: RatingsByArea) =>
   pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
 
 serve(ratingService, {
   ratedSubjects(_, { group }) {
     const cycle = group.class && openCycle(group);
-    const heads = group.class ? headsFor({ class: group.class }) : [];
+    const areaNames = group.class ? areaNamesFor({ class: group.class }) : [];
     return {
       cycle: cycle ? toCycleText(cycle) : null,
       subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
       students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
-      areas: heads.length ? [{ heads: heads.join(',') }] : [],
+      areas: areaNames.length ? [{ names: areaNames.join(',') }] : [],
     };
   },
 
@@ -51,7 +52,7 @@ serve(ratingService, {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return noOpenCycle;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
-    // Who has left the class since the page was opened is not rated in it.
+    // Whoever has left the class since the page was opened is not rated in it.
     const rows = ratedPupils(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
     if (!rows.length || !rows.every(({ values }) => isRating(values))) return invalid;
     rate(cycle, subject, rows);
@@ -59,33 +60,34 @@ serve(ratingService, {
   },
 
   changeRatings(_, { records, ...lists }) {
-    const [first] = records;
+    const [oneRating] = records;
     const rows = ratedPupils(
       records.map(({ pupil }) => pupil),
       lists,
     );
-    const isOneSheet = records.every(
-      ({ cycle, subject }) => cycle.id === first!.cycle.id && subject.id === first!.subject.id,
-    );
-    if (!first || !isOneSheet || !rows.every(({ values }) => isRating(values))) return invalid;
-    if (!first.cycle.open) return noOpenCycle;
-    rate(first.cycle, first.subject, rows);
+    if (!oneRating || !rows.every(({ values }) => isRating(values))) return invalid;
+    const { cycle, subject } = oneRating;
+    const isOneSheet = records.every(other => other.cycle.id === cycle.id && other.subject.id === subject.id);
+    if (!isOneSheet) return invalid;
+    if (!cycle.open) return noOpenCycle;
+    rate(cycle, subject, rows);
     return {};
   },
 });
 
 const ratingText = (value: number) => (value ? String(value) : '-');
 function reports(pupil: Pupil | undefined): Reports {
-  if (!pupil) return { areas: null, reports: [] };
+  if (!pupil) return { areaNames: null, reports: [] };
   return {
-    areas: headsFor(pupil).join(',') || null,
+    areaNames: areaNamesFor(pupil).join(',') || null,
     reports: reportsOn(pupil).map(({ name, subjects }) => ({
       title: name,
       subjects: toReportText(subjects.map(({ name, values }) => ({ name, ratings: values.map(ratingText) }))),
     })),
   };
 }
+const hasReports = (pupil: Pupil) => reportsOn(pupil).length > 0;
 serve(reportService, {
-  reports: caller => reports(ownPupil(caller, pupil => reportsOn(pupil).length > 0)),
+  reports: caller => reports(ownPupil(caller, hasReports)),
 });
 serve(memberReportService, { reports: (_, { student, classId }) => reports(pupilOf(student.id, classId)) });

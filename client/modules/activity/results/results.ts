@@ -66,13 +66,13 @@ export async function showResults({ key, place, classId }: Student) {
   if (reply) showExams(reply, false);
 }
 
-function showMeetings({ areas: heads, reports }: Reports) {
+function showMeetings({ areaNames, reports }: Reports) {
   const panels = reports.flatMap(({ title, subjects }): Panel[] => {
-    if (!heads || title === null) return [];
+    if (!areaNames || title === null) return [];
     return [
       {
         title,
-        columns: ['Subject', ...Array.from({ length: 4 }, (_, at) => heads.split(',')[at] ?? '')],
+        columns: ['Subject', ...Array.from({ length: 4 }, (_, at) => areaNames.split(',')[at] ?? '')],
         rows: readReportText(subjects).map(({ name, ratings }) => [name, ...ratings]),
       },
     ];

@@ -1,4 +1,4 @@
-/** Ratings of a class for the next meeting with the parents: from 1 to 5 under each of the school's four heads. */
+/** Ratings of a class for the next meeting with the parents: from 1 to 5 in each of the school's four areas. */
 import { ratingService, readCycleText } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -18,7 +18,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   if (!subjects.length) return say(noSubjects(name));
   const place = students[0]?.place;
   const sheet = { group: place, cycle: cycle.id };
-  const heads = areas[0]?.heads?.split(',');
+  const heads = areas[0]?.names?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle.id} ${place}`,
