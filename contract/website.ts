@@ -1,8 +1,7 @@
-/** What an institute says on its website: what each section asks for, and which texts make the ticks of the editor. */
+/** The sections of an institute's website: the form of each, and the ticks at those that are filled in. */
 import { text, webPage } from './rules.ts';
 import { flag } from './wire.ts';
 
-/** The forms of all sections, and how long each text may be. */
 const message = [
   { name: 'title', label: "Principal's Message", rule: text(1, 100) },
   { name: 'content', label: 'Content', placeholder: 'Content goes here', kind: 'area', rule: text(1, 2500) },
@@ -10,6 +9,7 @@ const message = [
 const essay = (label: string) =>
   [{ name: 'text', label, placeholder: `${label} Content`, kind: 'area', rule: text(1, 1000) }] as const;
 
+/** The fields of each section, and how long their texts may be. */
 export const forms = {
   slider: [
     { name: 'heading', label: 'Heading', rule: text(1, 200) },
@@ -62,8 +62,9 @@ export const forms = {
 export type Form = keyof typeof forms;
 
 /**
- * The ticks in the order in which they travel, one letter each: a section, or a field that one of its parts must have.
- * Three places stand for programmes that share the first one's tick.
+ * In the editor each section has a tick once something is in it, and "programme.content" once a programme has a `content`.
+ * The ticks travel as one text, with "Y" or "N" for each in this order. The places without a name are always "N": they
+ * belonged to single programmes, which share one tick.
  */
 export const ticks = [
   'slide',
@@ -87,12 +88,14 @@ export const ticks = [
   'branch',
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
+/** Writes that text. */
 export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');
+/** Reads from that text which ticks are there. */
 export const readTicks = (letters: string): ReadonlySet<string> =>
   new Set(ticks.filter((_, at) => letters[at] === 'Y'));
 
 export const mostSlides = 6;
 export const mostFeatures = 10;
-/** The looks that an institute can choose from, once. */
+/** The designs that an institute can choose from. Its choice is final. */
 export const designs = ['Meadow', 'Harbour', 'Marigold'] as const;
 export type Design = (typeof designs)[number];
