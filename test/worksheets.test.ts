@@ -103,7 +103,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     await office.getByRole('button', { name: 'Yes' }).click();
     await expect(asha.page.getByText(told)).toBeVisible();
   }
-  const { items: feed } = await tara.service(feedService).studentFeed({ mark: 0 });
+  const { items: feed } = await tara.service(feedService).studentFeed({ after: 0 });
   expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
 
   // Nothing waits on the child's phone.

@@ -84,8 +84,9 @@ const dashboardStateFields: Wired<DashboardState> = {
 };
 
 export const feedService = service('dwrFCMService', {
-  staffFeed: reads('getFirstNotificationE', 'staff', 'mark# $bid $hbid $role $eovid $otype $oid', feed),
-  studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid mark# $bid $hbid $role $eovid $otype $oid', feed),
+  /** What has come since the item with the id `after`; 0 asks for the newest items. */
+  staffFeed: reads('getFirstNotificationE', 'staff', 'after# $bid $hbid $role $eovid $otype $oid', feed),
+  studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid after# $bid $hbid $role $eovid $otype $oid', feed),
   /** `own`: fees and attendance. Lists of other parts are null. */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),

@@ -36,7 +36,7 @@ const classSheet = {
 };
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
-  (await who.service(feedService).studentFeed({ mark: 0 })).items
+  (await who.service(feedService).studentFeed({ after: 0 })).items
     .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
     .map(({ text }) => text);
 

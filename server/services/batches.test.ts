@@ -139,7 +139,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   await assert.rejects(service.enrol(joining), refused(activityCodes.duplicate));
   const seen = async () => {
     const { groups } = await lena().service(chatService).groups();
-    const { items } = await lena().service(feedService).studentFeed({ mark: 0 });
+    const { items } = await lena().service(feedService).studentFeed({ after: 0 });
     return {
       groups: groups.length,
       lessons: await lessons(),

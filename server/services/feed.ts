@@ -40,8 +40,8 @@ const unbilledFees = (student: number): UnbilledFee[] =>
   }));
 
 serve(feedService, {
-  staffFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
-  studentFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
+  staffFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
+  studentFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
 
   dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.academicSession);

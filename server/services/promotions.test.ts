@@ -17,7 +17,7 @@ const find = async (who: Acting) =>
 const heard = async (who: Acting) => {
   const feed = who.service(feedService);
   const read = who.account.role === 'S' ? feed.studentFeed : feed.staffFeed;
-  return (await read({ mark: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
+  return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
 };
 
 test('a promotion is there for exactly its audience, which hears of it once', async () => {

@@ -52,7 +52,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
   const { accepted, answers, row } = await thread(meera(), question);
   assert.deepEqual([accepted?.author, accepted?.verified, answers.length, row.answers], ['Ravi Sen', true, 2, 2]);
 
-  const { items: news } = await meera().service(feedService).studentFeed({ mark: 0 });
+  const { items: news } = await meera().service(feedService).studentFeed({ after: 0 });
   assert.deepEqual(
     news.slice(0, 2).map(({ text }) => text),
     [

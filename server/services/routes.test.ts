@@ -39,7 +39,7 @@ test('a route has its travellers, and they get its messages', async () => {
     mohan.send({ channel, text: 'Ten minutes late', students });
   await assert.rejects(send('app', []), { ...refused(commonCodes.withReason), message: 'No Participants' });
   await send('app', [meera.account.member]);
-  const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.text;
+  const news = async (who = meera) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]?.text;
   assert.equal(await news(), 'Ten minutes late');
   assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
   await send('sms', [meera.account.member]);

@@ -202,7 +202,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   const { id } = await calendar.addEntry(entry);
   assert.ok((await dashboard(meera())).includes('Kite day'));
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
-  const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
+  const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.match(news!.text, /^Holiday: Kite day, \d\d-\w{3}-\d{4}$/);
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
@@ -240,7 +240,7 @@ test('a folder for one class is seen by its students alone', async () => {
     asha().account.id,
   );
   await add();
-  const news = async (who = meera()) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]!.text;
+  const news = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
   assert.match(await news(), /Maps/);
   // Who has put a file there takes it out again, and nobody else.
   const filesOf = async (who: ReturnType<typeof actAs>) =>
@@ -311,7 +311,7 @@ test('what a branch tells a class stays in the branch, where another one teaches
   await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
 
   const told = async (who: () => ReturnType<typeof actAs>) =>
-    (await who().service(feedService).studentFeed({ mark: 0 })).items
+    (await who().service(feedService).studentFeed({ after: 0 })).items
       .filter(({ text }) => /Maps|Read on/.test(text))
       .map(({ title }) => title.split('@')[0]);
   assert.deepEqual(await Promise.all([kiran, meera, ...pupils].map(told)), [['Drive', 'Homework'], ['Drive'], [], []]);

@@ -19,35 +19,35 @@ import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
-import { kindChoice, kindsIn, wordsOf } from './kinds.ts';
+import { kindChoice, kindsIn, titleBeginningsOf } from './kinds.ts';
 
 const server = serviceOf(feedService);
 const { columns } = feedItems;
 
-/** The condition for what is on view: everything, or the items of one kind. */
-function chosenItems() {
-  const words = wordsOf(state.kind);
-  const isOfKindSql = words.map(() => `${columns.title} LIKE ?`).join(' OR ');
-  return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: words.map(word => `${word}%`) };
+/** Which items are on view, for a select: all, or those of the chosen kind. */
+function chosenCondition() {
+  const beginnings = titleBeginningsOf(state.kind);
+  const isOfKindSql = beginnings.map(() => `${columns.title} LIKE ?`).join(' OR ');
+  return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: beginnings.map(words => `${words}%`) };
 }
 const pages = createPages({
   isOnDevice: true,
   count: async () => ({
-    count: (await ownRows<{ count: number }>(feedItems, chosenItems(), 'count(1) AS count'))[0]?.count ?? 0,
+    count: (await ownRows<{ count: number }>(feedItems, chosenCondition(), 'count(1) AS count'))[0]?.count ?? 0,
   }),
   page: async ({ first }) => {
-    const { sql, values } = chosenItems();
-    const part = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
-    return { rows: await ownRows<FeedRow>(feedItems, { sql: part, values: [...values, first - 1] }) };
+    const chosen = chosenCondition();
+    const pageSql = `${chosen.sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
+    return { rows: await ownRows<FeedRow>(feedItems, { sql: pageSql, values: [...chosen.values, first - 1] }) };
   },
 });
 const state = store({
   homework: [] as FeedRow[],
   kind: '',
   kinds: [] as string[],
-  /** The server has answered, so that an empty feed is known to be empty. */
-  asked: false,
-  /** The last question had no answer: the feed asks again by itself, but the person is told. */
+  /** The server has answered once: an empty feed is known to be empty. */
+  hasAnswered: false,
+  /** The last call had no answer. The feed calls again by itself, but people are told. */
   failed: false,
 });
 
@@ -62,12 +62,12 @@ async function showPage(first = 1) {
   }
 }
 
-/** Of what was told anew, as a notice or an absence that was put right, only the newest item stays. */
+/** A changed notice or a corrected absence comes as a new item with the same title: it replaces the earlier one. */
 async function keepItems(items: readonly FeedItem[]) {
   const newestFirst = [...items].sort((a, b) => b.id - a.id);
-  const kept = newestFirst.filter(
-    (item, at) => !canBeToldAnew(item.title) || newestFirst.findIndex(({ title }) => title === item.title) === at,
-  );
+  const isReplaced = ({ id, title }: FeedItem) =>
+    canBeToldAnew(title) && newestFirst.find(item => item.title === title)!.id !== id;
+  const kept = newestFirst.filter(item => !isReplaced(item));
   await sql([
     ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
     ...kept
@@ -80,33 +80,38 @@ async function keepItems(items: readonly FeedItem[]) {
   ]);
 }
 
+/** Asks the server for its newest items, whatever the device has. */
+const forNewest = 0;
 /**
- * The id after which the server is asked for items: 0 for its newest ones, none for what follows the newest item on the
- * device. A student of a school begins with 0 at each start of the page: class and section may have changed.
+ * After which item the next call asks, where that isn't the newest on the device. A student of a school asks for the newest
+ * items at each start of the page, for class and section may have changed.
  */
-let askAfter = isSchool && isStudent ? 0 : undefined;
+let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
+/** The newest items may leave a gap to those that the device had: it is filled from its old end on, a part at a time. */
+function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
+  if (askAfter === undefined) return undefined;
+  if (askAfter !== forNewest) return items[0]?.id;
+  const hasGap = newestKnown > 0 && (items.at(-1)?.id ?? 0) > newestKnown;
+  return hasGap ? newestKnown : undefined;
+}
 
 async function fetchNew() {
   // The first items come also while nobody looks, so that there is something to read without a network.
-  if (state.asked) await onView();
+  if (state.hasAnswered) await onView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
-  const known = highest?.id ?? 0;
-  const mark = askAfter ?? known;
-  const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { mark });
+  const newestKnown = highest?.id ?? 0;
+  const after = askAfter ?? newestKnown;
+  const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { after });
   state.failed = !reply;
   if (!reply) return undefined;
-  const items = reply.items;
-  const newest = items[0]?.id ?? 0;
-  const oldest = items.at(-1)?.id ?? 0;
-  // Between the newest items and those on the device there can be more: they are asked for next, a part at a time.
-  if (askAfter === 0) askAfter = known && oldest > known ? known : undefined;
-  else if (askAfter) askAfter = newest || undefined;
-  // Whoever reads an older page stays there until there is something new.
-  if (items.length) {
+  const { items } = reply;
+  askAfter = nextAskAfter(items, newestKnown);
+  if (items[0]) {
     await keepItems(items);
-    await showPage(newest > known ? 1 : pages.page?.first);
+    // Whoever reads an older page stays there until there is something new.
+    await showPage(items[0].id > newestKnown ? 1 : pages.page?.first);
   }
-  state.asked = true;
+  state.hasAnswered = true;
   return items.length > 0;
 }
 const lookForNew = refresher(fetchNew, { always: true });
@@ -132,7 +137,9 @@ export function showKind(kind: string) {
 }
 
 const none = (iconName: IconName) =>
-  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRowsYet(iconName, state.asked);
+  state.failed && !state.hasAnswered && connection.online
+    ? notLoaded(lookForNew)
+    : noRowsYet(iconName, state.hasAnswered);
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind

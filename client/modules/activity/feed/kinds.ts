@@ -1,29 +1,36 @@
-/** The kinds of news by which a feed can be read: those of which the account has any. */
+/** The buttons over a feed that show news of one kind alone: one for each kind of which the account has any. */
 import { html } from 'lit-html';
 import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
 
-const fees = ['Unbilled Transaction', 'Service Withdrawn', 'New Product Registered', 'New Service Registration'];
-/** Each with the words with which the titles of its items begin. */
+const otherFeeTitles = [
+  'Unbilled Transaction',
+  'Service Withdrawn',
+  'New Product Registered',
+  'New Service Registration',
+];
+/** Kinds whose own name is how the titles of their items begin: most are so. */
+const namedAsTitles = (...names: string[]) => Object.fromEntries(names.map(name => [name, [name]]));
+/** For each kind, how the titles of its items begin. */
 const kinds: Record<string, string[]> = {
   ...(isStudent && {
-    Fee: ['Fee ', 'Outstanding Fees', ...fees],
-    Homework: ['Homework'],
-    Examination: ['Examination'],
-    'PTM Report': ['PTM Report'],
+    Fee: ['Fee ', 'Outstanding Fees', ...otherFeeTitles],
+    ...namedAsTitles('Homework', 'Examination', 'PTM Report'),
   }),
-  ...Object.fromEntries(['Notice', 'Attendance', 'Calendar', 'Drive', 'Document'].map(kind => [kind, [kind]])),
-  ...(!isStudent &&
-    Object.fromEntries(['Leave', 'Payroll', 'Ledger', 'Enquiry', 'Access', 'Appointment'].map(kind => [kind, [kind]]))),
-  ...(isAdmin && { 'Suggestion Box': ['Suggestion Box'] }),
-  'Failed Login': ['Failed Login'],
-  Ticket: ['Ticket'],
+  ...namedAsTitles('Notice', 'Attendance', 'Calendar', 'Drive', 'Document'),
+  ...(!isStudent && namedAsTitles('Leave', 'Payroll', 'Ledger', 'Enquiry', 'Access', 'Appointment')),
+  ...(isAdmin && namedAsTitles('Suggestion Box')),
+  ...namedAsTitles('Failed Login', 'Ticket'),
 };
-export const wordsOf = (kind: string) => kinds[kind] ?? [];
+export const titleBeginningsOf = (kind: string) => kinds[kind] ?? [];
 
+/** The kinds to which items with these titles belong. */
 export function kindsIn(titles: readonly string[]) {
-  const known = [...new Set(titles.map(newsKind))];
-  return Object.keys(kinds).filter(kind => known.some(title => wordsOf(kind).some(word => title.startsWith(word))));
+  // Many titles name a record, as "Notice@12": without it only a few different ones are left to look at.
+  const beginnings = [...new Set(titles.map(newsKind))];
+  const hasItems = (kind: string) =>
+    titleBeginningsOf(kind).some(words => beginnings.some(title => title.startsWith(words)));
+  return Object.keys(kinds).filter(hasItems);
 }
 
 export const kindChoice = (found: readonly string[], chosen: string, choose: (kind: string) => unknown) =>
