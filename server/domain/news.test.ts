@@ -134,7 +134,7 @@ test('what happens is told once, to those whom it concerns', async () => {
 });
 
 test('what was put right leaves no wrong news', async () => {
-  const own = async () => (await meera().service(feedService).studentFeed({ mark: 0 })).items.map(({ text }) => text);
+  const own = async () => (await meera().service(feedService).studentFeed({ after: 0 })).items.map(({ text }) => text);
   const { length } = await own();
   charge(idOf(meera()), { name: 'Uniform', amount: 250_000 });
   assert.equal((await own())[0], 'Uniform: Rs. 2500');

@@ -46,6 +46,7 @@ const list: Screen = {
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>
     staff.view(
+      // Whoever has left is in a tab of their own: there no name needs to be struck through.
       colleague =>
         personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isOpenBeside(colleague)),
       {
@@ -62,7 +63,7 @@ export async function showStaff() {
 }
 
 type Known = ReplyOf<typeof peopleService, 'details'>;
-/** Each colleague has a screen of their own: a save that ends late is not written to whoever is open by then. */
+/** Each colleague gets a new screen: a save that takes long can't change whoever has been opened meanwhile. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Screen {
   const { id } = colleague;
   const current = staff.follow(colleague);
