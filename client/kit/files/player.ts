@@ -1,4 +1,4 @@
-/** Plays recordings in place: one at a time, with the time that is left. */
+/** Plays recordings in the list where they stand: one at a time, with the time that is left. */
 import { html } from 'lit-html';
 import { durationOf, durationText } from '../../../contract/files.ts';
 import { store } from '../draw.ts';
@@ -7,8 +7,8 @@ import { say } from '../messages.ts';
 import { noteUse } from './register.ts';
 
 const state = store({ playing: '', position: 0, length: 0 });
-/** Recordings of unknown length fill the bar in five minutes. */
-const unknownLength = 300;
+/** Where the length of a recording is unknown, the bar fills up in five minutes. */
+const assumedSeconds = 300;
 const sound = new Audio();
 sound.onended = stop;
 sound.ontimeupdate = () => {
@@ -31,7 +31,7 @@ export async function play(id: string, address: string, duration: string) {
   try {
     await sound.play();
   } catch (error) {
-    // Another recording, or the stop button, took its place.
+    // Nothing is wrong when the person has stopped this recording, or plays another one by now.
     if (state.playing !== id || (error as Error).name === 'AbortError') return;
     stop();
     say('This recording can not be played.');
@@ -40,13 +40,16 @@ export async function play(id: string, address: string, duration: string) {
 
 export function player(id: string, address: string, duration: string) {
   const playing = isPlaying(id);
-  const { length } = state;
-  const position = Math.ceil(state.position);
-  const left = length ? `-${durationText(Math.max(0, length - position))}` : durationText(position);
-  const time = playing ? left : duration;
-  const filled = playing ? Math.min(100, Math.floor((state.position * 100) / (length || unknownLength))) : 0;
+  let time = duration;
+  let percent = 0;
+  if (playing) {
+    const { position, length } = state;
+    const seconds = Math.ceil(position);
+    time = length ? `-${durationText(Math.max(0, length - seconds))}` : durationText(seconds);
+    percent = Math.min(100, Math.floor((position * 100) / (length || assumedSeconds)));
+  }
   return html`
     <button class="round" aria-label=${playing ? 'Stop' : 'Play'}
       @click=${() => (playing ? stop() : play(id, address, duration))}>${icon(playing ? 'stop' : 'play')}</button>
-    <span class="track"><span style="width:${filled}%"></span></span><time>${time}</time>`;
+    <span class="track"><span style="width:${percent}%"></span></span><time>${time}</time>`;
 }

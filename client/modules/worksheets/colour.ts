@@ -21,17 +21,18 @@ const crayons = {
   White: '#ffffff',
 };
 type Crayon = keyof typeof crayons;
-/** On these a dark mark shows which one is taken. */
+/** These are so pale that the tick on the chosen crayon has to be dark. */
 const pale: readonly Crayon[] = ['Yellow', 'White'];
 const state = store({ crayon: 'Red' as Crayon });
 const canvas = () => document.querySelector('canvas')!;
 const paper = () => canvas().getContext('2d')!;
 
+/** How far from the finger a crayon colours. */
+const radius = 13;
 /**
- * Wax stays on the paper in grains, each a little lighter or darker: however much is coloured, it never looks like a sheet
- * that nobody touched. White takes off what is there.
+ * A crayon leaves grains of wax, some a little lighter and some darker: so one sees that somebody has coloured here, also
+ * where the whole sheet has one colour. White has one tone alone, for it rubs out.
  */
-const width = 13;
 const shades = Object.fromEntries(
   Object.entries(crayons).map(([name, colour]) => {
     const parts = [1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16));
@@ -39,32 +40,38 @@ const shades = Object.fromEntries(
     return [name, tones.map(tone => `rgb(${parts.map(part => Math.min(255, Math.round(part * tone))).join()})`)];
   }),
 );
-function rub(x: number, y: number) {
+function leaveGrains(x: number, y: number) {
   const context = paper();
   const tones = shades[state.crayon]!;
   for (let grain = 0; grain < 60; grain++) {
     const turn = Math.random() * 2 * Math.PI;
-    const far = Math.sqrt(Math.random()) * width;
+    const far = Math.sqrt(Math.random()) * radius;
     context.fillStyle = tones[grain % tones.length]!;
     context.fillRect(x + Math.cos(turn) * far, y + Math.sin(turn) * far, 2, 2);
   }
 }
-/** Where each finger was: all of them colour, so that a thumb that holds the phone keeps none from it. */
-const fingers = new Map<number, { x: number; y: number }>();
+interface Point {
+  x: number;
+  y: number;
+}
+/**
+ * Where each finger on the paper was last; nothing before its first dot. All fingers colour: if the first one alone did, a
+ * thumb that holds the phone would keep the others from it.
+ */
+const fingers = new Map<number, Point | undefined>();
 function draw(event: PointerEvent) {
-  const finger = fingers.get(event.pointerId);
-  if (!finger) return;
-  const { left, top, width: shown } = canvas().getBoundingClientRect();
-  const to = { x: ((event.clientX - left) * size) / shown, y: ((event.clientY - top) * size) / shown };
-  const from = finger.x < 0 ? to : { ...finger };
+  if (!fingers.has(event.pointerId)) return;
+  const { left, top, width } = canvas().getBoundingClientRect();
+  const to = { x: ((event.clientX - left) * size) / width, y: ((event.clientY - top) * size) / width };
+  const from = fingers.get(event.pointerId) ?? to;
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / 4));
   for (let step = 1; step <= steps; step++)
-    rub(from.x + ((to.x - from.x) * step) / steps, from.y + ((to.y - from.y) * step) / steps);
-  Object.assign(finger, to);
+    leaveGrains(from.x + ((to.x - from.x) * step) / steps, from.y + ((to.y - from.y) * step) / steps);
+  fingers.set(event.pointerId, to);
 }
 function begin(event: PointerEvent) {
   canvas().setPointerCapture(event.pointerId);
-  fingers.set(event.pointerId, { x: -1, y: -1 });
+  fingers.set(event.pointerId, undefined);
   draw(event);
 }
 function end(event: PointerEvent) {
@@ -81,12 +88,12 @@ async function keep() {
   }
 }
 async function show(picture: string) {
-  const before = new Image();
-  before.src = picture;
-  await before.decode();
-  paper().drawImage(before, 0, 0, size, size);
+  const image = new Image();
+  image.src = picture;
+  await image.decode();
+  paper().drawImage(image, 0, 0, size, size);
 }
-/** What was coloured before is on the paper before anybody can go on. */
+/** Puts on the paper what the child coloured the last time. The sheet is shown after that. */
 async function restore() {
   await drawn();
   paper().fillStyle = '#fff';
@@ -94,23 +101,25 @@ async function restore() {
   const picture = isOwnHomework && (await readColouring(workKey));
   if (picture) await show(picture);
 }
-/** Two windows colour one sheet: each goes on with what the other one did. */
+/** Where the same sheet is open in two windows, each shows what was coloured in the other. */
 window.addEventListener('storage', ({ key, newValue }) => {
   if (key === placeOf(workKey) && newValue && !fingers.size) void show(newValue).catch(console.error);
 });
 
+/** The picture that is coloured. Other pages know the table of drawings as `colordbarr`, with each picture's name as `i`. */
+const drawing = window.colordbarr?.[asked('cat')]?.i;
 openPage({
   frame: 'WsWorkbook',
   title: 'Colour the picture',
   back() {
-    // A finger still colours: its stroke would be lost.
+    // A stroke is kept when its finger is lifted: one that still colours would lose it.
     if (fingers.size) void keep();
     tell('showSubject');
   },
   view: () => html`
     <div class="paper"><canvas width=${size} height=${size} aria-label="Paper" @pointerdown=${begin}
       @pointermove=${draw} @pointerup=${end} @pointercancel=${end}></canvas>
-      <img src="images/drawing/${window.colordbarr?.[asked('cat')]?.i}.png" alt=""></div>
+      <img src="images/drawing/${drawing}.png" alt=""></div>
     <div class="crayons" role="radiogroup" aria-label="Crayons">${(Object.keys(crayons) as Crayon[]).map(
       name => html`<button role="radio" aria-checked=${name === state.crayon} aria-label=${name}
         class=${pale.includes(name) ? 'pale' : ''} style="--crayon:${crayons[name]}" @click=${() => {
