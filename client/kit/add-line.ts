@@ -1,7 +1,7 @@
 /**
  * The line under a list that adds a name to it. What was begun there waits there.
  *
- *   const line = createAddLine({ what: 'Topic', add: (name, line) => ask(server.addTopic({ name }, line)) });
+ *   const line = createAddLine({ what: 'Topic', add: (name, writtenIn) => ask(server.addTopic({ name }, writtenIn)) });
  *   line.begin(chapter.id);   // then line.view() under the list
  */
 import './add-line.css';
@@ -18,8 +18,11 @@ interface AddLine {
   rule?: Rule;
   /** Asked for with the name: the class that it stands for, say. */
   extra?: readonly Field[];
-  /** Answers nothing when it was refused: then the text stays. */
-  add(name: string, line: Written, extra: Record<string, string>): Promise<unknown>;
+  /**
+   * Saves the name; `writtenIn` is the form of this line, which the call has to be told. Answers nothing when the name was
+   * refused: then it stays in the line.
+   */
+  add(name: string, writtenIn: Written, extra: Record<string, string>): Promise<unknown>;
 }
 
 export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLine) {

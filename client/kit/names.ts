@@ -33,7 +33,7 @@ interface Options<Row extends Named> {
   /** Asked for with a new name: the class that it stands for, say. */
   extra?: readonly Field[];
   /** Answers the new row. */
-  add?(name: string, line: Written, extra: Record<string, string>): Promise<Row | undefined>;
+  add?(name: string, writtenIn: Written, extra: Record<string, string>): Promise<Row | undefined>;
   rename?(row: Row, name: string): Promise<unknown>;
   remove?(row: Row): Promise<unknown>;
   switches?: readonly {
@@ -80,8 +80,8 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       what,
       rule,
       extra,
-      async add(name, line, extra) {
-        const row = await add(name, line, extra);
+      async add(name, writtenIn, extra) {
+        const row = await add(name, writtenIn, extra);
         if (row) records.add(row);
         return row;
       },

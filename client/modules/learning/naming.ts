@@ -14,7 +14,7 @@ import type { Written } from '../../remote/client.ts';
 interface Naming<Row> {
   what: string;
   /** This and the next two answer nothing when the server refused: then the text stays where it was typed. */
-  add(name: string, line: Written): Promise<unknown>;
+  add(name: string, writtenIn: Written): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
   remove(row: Row): Promise<unknown>;
   /** Ends a search in the list, so that a name that was added can be seen. */
@@ -26,8 +26,8 @@ interface Naming<Row> {
 export function createNaming<Row extends { name: string }>({ what, add, rename, remove, widen, more }: Naming<Row>) {
   const line = createAddLine({
     what,
-    async add(name, line) {
-      const added = await add(name, line);
+    async add(name, writtenIn) {
+      const added = await add(name, writtenIn);
       if (added) widen();
       return added;
     },

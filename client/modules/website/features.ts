@@ -26,8 +26,8 @@ async function read() {
   const reply = await ask(server.features(), { cover: true });
   return reply && Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
-async function add(name: string, line: Written) {
-  const added = await save(server.saveFeature({ text: name, slot: '' }, { ...line, effect: 'adds' }));
+async function add(name: string, writtenIn: Written) {
+  const added = await save(server.saveFeature({ text: name, slot: '' }, { ...writtenIn, effect: 'adds' }));
   return added && { id: added.slot, name };
 }
 async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {

@@ -59,8 +59,8 @@ const [{ rule }] = forms.album;
 const albums = createNames<Album>({
   what: 'Gallery',
   rule,
-  async add(name, line) {
-    const added = await save(server.addAlbum({ name }, line));
+  async add(name, writtenIn) {
+    const added = await save(server.addAlbum({ name }, writtenIn));
     return added && { id: added.id, name, files: null };
   },
   rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),

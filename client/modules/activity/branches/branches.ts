@@ -12,8 +12,8 @@ const server = serviceOf(branchService);
 const branches = createNames<Branch>({
   what: 'Branch',
   rule: text(1, 100),
-  async add(name, line) {
-    const saved = await ask(server.addBranch({ name }, line), { done: texts.added });
+  async add(name, writtenIn) {
+    const saved = await ask(server.addBranch({ name }, writtenIn), { done: texts.added });
     return saved && { id: String(saved.id), name, active: true };
   },
   rename: ({ id }, name) => ask(server.renameBranch({ name, branch: id }), { done: texts.updated }),
@@ -23,11 +23,8 @@ const branches = createNames<Branch>({
       on: ({ active }) => active,
       async flip({ id, name, active }) {
         if (!(await askSure(`${active ? 'Deactivate' : 'Activate'}: ${name}`))) return undefined;
-        return (
-          (await ask(server.switchBranch({ branch: id, active: !active }), { done: texts.updated })) && {
-            active: !active,
-          }
-        );
+        const saved = await ask(server.switchBranch({ branch: id, active: !active }), { done: texts.updated });
+        return saved && { active: !active };
       },
     },
   ],

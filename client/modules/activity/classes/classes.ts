@@ -1,4 +1,7 @@
-/** The set-up of a school: the classes of the session on view, the sections and subjects of each. Courses are the same. */
+/**
+ * Where a school's office sets up the classes of the session on view, with their sections and subjects, and that of a coaching
+ * institute its courses, with their subjects.
+ */
 import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
 import { classService, masterClasses, masterClassOf, sectionService } from '../../../../contract/services/classes.ts';
@@ -17,34 +20,43 @@ const sections = serviceOf(sectionService);
 /** What can be done with the classes of a school and with the courses of a coaching institute alike. */
 const server = isSchool
   ? {
-      add: (name: string, line: Written, level: string) => school.addClass({ name, level: Number(level) }, line),
+      add: (name: string, writtenIn: Written, level: string) =>
+        school.addClass({ name, level: Number(level) }, writtenIn),
       rename: (id: string, name: string) => school.renameClass({ schoolClass: id, name }),
       remove: (id: string) => school.deleteClass({ schoolClass: id }),
       subjects: async (id: string) => (await school.subjects({ schoolClass: id })).subjects,
-      addSubject: (id: string, name: string, line: Written) => school.addSubject({ schoolClass: id, name }, line),
+      addSubject: (id: string, name: string, writtenIn: Written) =>
+        school.addSubject({ schoolClass: id, name }, writtenIn),
       renameSubject: school.renameSubject,
       removeSubject: school.deleteSubject,
+      removed: texts.deleted,
+      subjectRemoved: texts.deleted,
     }
   : {
-      add: (name: string, line: Written) => coaching.addCourse({ key: '', name }, line),
+      add: (name: string, writtenIn: Written) => coaching.addCourse({ key: '', name }, writtenIn),
       rename: (id: string, name: string) => coaching.renameCourse({ course: id, name }),
       remove: (id: string) => coaching.deleteCourse({ course: id }),
       subjects: async (id: string) => (await coaching.subjects({ course: id })).subjects,
-      addSubject: (id: string, name: string, line: Written) => coaching.addSubject({ course: id, name }, line),
+      addSubject: (id: string, name: string, writtenIn: Written) =>
+        coaching.addSubject({ course: id, name }, writtenIn),
       renameSubject: coaching.renameSubject,
       removeSubject: coaching.deleteSubject,
+      // A coaching institute is told nothing when a course is gone.
+      removed: '',
+      subjectRemoved: texts.updated,
     };
 
 export interface Named {
   id: string;
   name: string;
 }
-async function added(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
+/** These three wait for a call that saves, and tell the person how it ended. They answer nothing when it was refused. */
+async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
   const reply = await ask(call, { cover: true, done: texts.added });
   return reply && { id: String(reply.id), name };
 }
-const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
-const removed = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
+const saveName = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
+const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
 
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
@@ -62,9 +74,9 @@ const classes = createNames<Named>({
         },
       ]
     : [],
-  add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
-  rename: ({ id }, name) => renamed(server.rename(id, name)),
-  remove: ({ id }) => removed(server.remove(id), isSchool ? texts.deleted : ''),
+  add: (name, writtenIn, { level = '' }) => saveNew(name, server.add(name, writtenIn, level)),
+  rename: ({ id }, name) => saveName(server.rename(id, name)),
+  remove: ({ id }) => saveRemoval(server.remove(id), server.removed),
   open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
@@ -75,49 +87,49 @@ const sectionsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Section',
     owner: schoolClass.id,
-    add: (name, line) => added(name, school.addSection({ name, schoolClass: schoolClass.id }, line)),
-    rename: ({ id }, name) => renamed(school.renameSection({ name, section: id })),
-    remove: ({ id }) => removed(school.deleteSection({ section: id })),
+    add: (name, writtenIn) => saveNew(name, school.addSection({ name, schoolClass: schoolClass.id }, writtenIn)),
+    rename: ({ id }, name) => saveName(school.renameSection({ name, section: id })),
+    remove: ({ id }) => saveRemoval(school.deleteSection({ section: id })),
   });
 const subjectsOf = (schoolClass: Named) =>
   createNames<Named>({
     what: 'Subject',
     owner: schoolClass.id,
-    add: (name, line) => added(name, server.addSubject(schoolClass.id, name, line)),
-    rename: ({ id }, name) => renamed(server.renameSubject({ name, subject: id })),
-    remove: ({ id }) => removed(server.removeSubject({ subject: id }), isSchool ? texts.deleted : texts.updated),
+    add: (name, writtenIn) => saveNew(name, server.addSubject(schoolClass.id, name, writtenIn)),
+    rename: ({ id }, name) => saveName(server.renameSubject({ name, subject: id })),
+    remove: ({ id }) => saveRemoval(server.removeSubject({ subject: id }), server.subjectRemoved),
   });
-async function open(
+/** Opens the sections or the subjects of a class. A course has subjects alone. */
+async function openNames(
   schoolClass: Named,
-  what: string,
+  purpose: string,
   names: ReturnType<typeof sectionsOf>,
   read: () => Promise<Named[] | undefined>,
 ) {
   if (!(await names.load(read))) return;
-  if (isSchool) go({ title: schoolClass.name, purpose: what, full: true, view: names.view });
-  else
-    go({
-      title: 'Add Subjects',
-      full: true,
-      view: () => html`<h2 class="section">${schoolClass.name}</h2>${names.view()}`,
-    });
+  if (isSchool) {
+    go({ title: schoolClass.name, purpose, full: true, view: names.view });
+    return;
+  }
+  const view = () => html`<h2 class="section">${schoolClass.name}</h2>${names.view()}`;
+  go({ title: 'Add Subjects', full: true, view });
 }
 export const openSections = (schoolClass: Named) =>
-  open(
+  openNames(
     schoolClass,
     'Sections',
     sectionsOf(schoolClass),
     async () => (await ask(sections.sections({ schoolClass: schoolClass.id }), { cover: true }))?.sections,
   );
 export function openSubjects(schoolClass: Named) {
-  return open(schoolClass, 'Subjects', subjectsOf(schoolClass), () =>
+  return openNames(schoolClass, 'Subjects', subjectsOf(schoolClass), () =>
     ask(server.subjects(schoolClass.id), { cover: true }),
   );
 }
 
-/** First the class, then what it has. */
-const choose = (what: string, next: (schoolClass: Named) => unknown) =>
+/** Has a class chosen first, and opens what was asked for of it. */
+const chooseFor = (what: string, next: (schoolClass: Named) => unknown) =>
   chooseClass({ title: words.one, purpose: `Choose a ${words.one.toLowerCase()} for its ${what}` }, next);
-export const showSections = () => choose('sections', openSections);
-export const showSubjects = () => choose('subjects', openSubjects);
-export const showTeachers = () => choose('teachers', openClass);
+export const showSections = () => chooseFor('sections', openSections);
+export const showSubjects = () => chooseFor('subjects', openSubjects);
+export const showTeachers = () => chooseFor('teachers', openClass);

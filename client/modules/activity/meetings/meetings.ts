@@ -50,8 +50,8 @@ const flip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
 };
 const cycles = createNames<Cycle>({
   what: 'Cycle',
-  async add(name, line) {
-    const reply = await ask(server.addCycle({ name, kind: cycleKind }, line), { done: texts.added });
+  async add(name, writtenIn) {
+    const reply = await ask(server.addCycle({ name, kind: cycleKind }, writtenIn), { done: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: false, published: false };
   },
   rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),

@@ -34,13 +34,13 @@ export async function showQuestionnaire() {
   const questions = createNames<Question>({
     what: 'Question',
     rule: text(1, 100),
-    add(name, line) {
+    add(name, writtenIn) {
       const placeIn = (all: Record<Place, string>) => {
         const free = questionNames.find(id => !all[id]);
         if (!free) say('There are ten questions already');
         return free;
       };
-      return write(name, placeIn, { ...line, effect: 'adds' });
+      return write(name, placeIn, { ...writtenIn, effect: 'adds' });
     },
     rename: ({ id }, name) => write(name, () => id),
     remove: ({ id }) => write('', () => id, { effect: 'takesBack' }),

@@ -92,7 +92,7 @@ function createChapters(
     content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
   const names = createNaming<Chapter>({
     what: 'Chapter',
-    add: (name, line) => content.save(courses.addChapter({ name, subject: subject.key }, line)),
+    add: (name, writtenIn) => content.save(courses.addChapter({ name, subject: subject.key }, writtenIn)),
     rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
     remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
     widen: () => {

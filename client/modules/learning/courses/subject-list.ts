@@ -17,9 +17,9 @@ import { courses } from './server.ts';
 import { classOrder, endNarrowing, loadSubjects, narrowed, type Subject, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
-async function add(name: string, line: Written) {
+async function add(name: string, writtenIn: Written) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, line));
+  const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, writtenIn));
   // Not before it is saved: a second try has to send the same colour, or the server would add a second subject.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;

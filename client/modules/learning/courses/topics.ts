@@ -13,7 +13,7 @@ import { courses } from './server.ts';
 const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
-  add: (name, line) => lessonContent.save(courses.addTopic({ name, chapter: openLessonKey() }, line)),
+  add: (name, writtenIn) => lessonContent.save(courses.addTopic({ name, chapter: openLessonKey() }, writtenIn)),
   rename: ({ key }, name) => lessonContent.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => lessonContent.save(courses.deleteTopic({ topic: key })),
   widen: () => {

@@ -20,7 +20,7 @@ const quickLine = (lesson: OpenLesson) =>
     button: 'Send question',
     rule: text(limits.quick.least, limits.quick.most),
     ignoresBlanks: true,
-    send: (text, line) => addQuestion(lesson, text, line),
+    send: (text, writtenIn) => addQuestion(lesson, text, writtenIn),
   });
 
 export const questionsView = (lesson: OpenLesson) =>

@@ -19,7 +19,7 @@ interface Line {
   /** Whether nothing is said of a line without words. */
   ignoresBlanks?: boolean;
   /** Answers nothing or false when the server refused: then the text stays. */
-  send(text: string, line: Written): Promise<unknown>;
+  send(text: string, writtenIn: Written): Promise<unknown>;
 }
 /** What is wrong with the line that was sent last. */
 const refused = store({ draft: '', problem: '' });

@@ -107,9 +107,9 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
     ${icon('like')}<span>${item.likes}${unit}</span></button>`;
 
 /** Answers whether it was sent. */
-async function addComment(open: Open, text: string, line: Written) {
+async function addComment(open: Open, text: string, writtenIn: Written) {
   const { question } = open;
-  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, line));
+  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
   // The question may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
@@ -203,7 +203,7 @@ const commentForm = (open: Open) =>
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
     rule: text(limits.comment.least, limits.comment.most),
-    send: (text, line) => addComment(open, text, line),
+    send: (text, writtenIn) => addComment(open, text, writtenIn),
   });
 
 function threadView(open: Open) {
