@@ -1,6 +1,6 @@
 /**
- * A PostgreSQL server of our own in a temporary folder, for tests. As a script, this file starts one, runs a command on it
- * and stops it again: `node --import tsx test/postgres.ts npm run unit`.
+ * A PostgreSQL server of our own in a temporary folder, for tests. As a script, this file starts one, runs a command on
+ * it and stops it again: `node --import tsx test/postgres.ts npm run unit`.
  */
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { chownSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
@@ -48,7 +48,8 @@ export async function startPostgres() {
   const data = join(folder, 'data');
   const initdb = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
   execFileSync(join(programFolder!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
-  // No data outlives the tests, so no write waits for the disk. Tests use temporary tables, and each of them takes a lock.
+  // No data outlives the tests, so no write waits for the disk. Tests use temporary tables, and each of them takes a
+  // lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
   const start = async () => {
     const server = spawn(

@@ -19,8 +19,8 @@ interface AddLine {
   /** Asked for with the name: the class that it stands for, say. */
   extra?: readonly Field[];
   /**
-   * Saves the name; `writtenIn` is the form of this line, which the call has to be told. Answers nothing when the name was
-   * refused: then it stays in the line.
+   * Saves the name; `writtenIn` is the form of this line, which the call has to be told. Answers nothing when the name
+   * was refused: then it stays in the line.
    */
   add(name: string, writtenIn: Written, extra: Record<string, string>): Promise<unknown>;
 }

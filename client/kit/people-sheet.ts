@@ -60,8 +60,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   /** The rows as the server has them. What differs from them is kept on the device, as a draft. */
   let savedRows: readonly Row[] = [];
   /**
-   * The boxes that a save has sent, by the id of their row. Until the server says that they are saved they count as changed,
-   * for it may have them or not.
+   * The boxes that a save has sent, by the id of their row. Until the server says that they are saved they count as
+   * changed, for it may have them or not.
    */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
@@ -162,8 +162,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     changed,
     isChanged: () => changed().length > 0,
     /**
-     * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody who then
-     * takes one back still has a change to save.
+     * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody
+     * who then takes one back still has a change to save.
      */
     doubt() {
       for (const row of changed()) unconfirmed.set(row.id, tappedBoxes(row));

@@ -1,4 +1,4 @@
-/** A file that somebody attaches to a form: it is copied on the device and uploaded; this can be retried or cancelled. */
+/** A file that somebody attaches to a form: it is copied on the device and uploaded. Uploads can be retried. */
 import type { Attachment } from '../../../contract/attachments.ts';
 import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
@@ -73,8 +73,8 @@ export function problemOf({ size }: Blob, name: string) {
 }
 
 /**
- * Copies the file into the media folders, where it stays after it was sent, and uploads it. `remember` is called after each
- * of the two, so that the form can note in its draft how far the file has come.
+ * Copies the file into the media folders, where it stays after it was sent, and uploads it. `remember` is called after
+ * each of the two, so that the form can note in its draft how far the file has come.
  */
 export async function addFile(file: Outgoing, data: Blob, module: string, remember = () => {}) {
   Object.assign(file, { data, size: data.size, address: URL.createObjectURL(data) });
@@ -118,8 +118,8 @@ export async function restoreFile(file: Outgoing, kept: DraftFile, module: strin
 
 const firstPauseMs = 5000;
 /**
- * Uploads the file, and ends once it is sent, refused, cancelled or removed. What a bad line has stopped is tried again by
- * itself, after longer and longer pauses.
+ * Uploads the file, and ends once it is sent, refused, cancelled or removed. What a bad line has stopped is tried again
+ * by itself, after longer and longer pauses.
  */
 export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
   if (!file.data || file.removed) return;

@@ -42,8 +42,8 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
   ]);
 }
 /**
- * Notes the id that a file got from the server. The path says which copy is meant, for the ids of rows are not lasting: in
- * the web edition the register ends with the window.
+ * Notes the id that a file got from the server. The path says which copy is meant, for the ids of rows are not lasting:
+ * in the web edition the register ends with the window.
  */
 export const setServerId = (path: string, serverId: string) =>
   sql([

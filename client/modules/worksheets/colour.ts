@@ -30,8 +30,8 @@ const paper = () => canvas().getContext('2d')!;
 /** How far from the finger a crayon colours. */
 const radius = 13;
 /**
- * A crayon leaves grains of wax, some a little lighter and some darker: so one sees that somebody has coloured here, also
- * where the whole sheet has one colour. White has one tone alone, for it rubs out.
+ * A crayon leaves grains of wax, some a little lighter and some darker: so one sees that somebody has coloured here,
+ * also where the whole sheet has one colour. White has one tone alone, for it rubs out.
  */
 const shades = Object.fromEntries(
   Object.entries(crayons).map(([name, colour]) => {
@@ -55,8 +55,8 @@ interface Point {
   y: number;
 }
 /**
- * Where each finger on the paper was last; nothing before its first dot. All fingers colour: if the first one alone did, a
- * thumb that holds the phone would keep the others from it.
+ * Where each finger on the paper was last; nothing before its first dot. All fingers colour: if the first one alone
+ * did, a thumb that holds the phone would keep the others from it.
  */
 const fingers = new Map<number, Point | undefined>();
 function draw(event: PointerEvent) {
@@ -106,7 +106,7 @@ window.addEventListener('storage', ({ key, newValue }) => {
   if (key === placeOf(workKey) && newValue && !fingers.size) void show(newValue).catch(console.error);
 });
 
-/** The picture that is coloured. Other pages know the table of drawings as `colordbarr`, with each picture's name as `i`. */
+/** The name of the picture that is coloured. Other pages know the table of drawings, so its names are theirs. */
 const drawing = window.colordbarr?.[asked('cat')]?.i;
 openPage({
   frame: 'WsWorkbook',

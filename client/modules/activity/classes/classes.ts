@@ -1,6 +1,6 @@
 /**
- * Where a school's office sets up the classes of the session on view, with their sections and subjects, and that of a coaching
- * institute its courses, with their subjects.
+ * Where a school's office sets up the classes of the session on view, with their sections and subjects, and that of a
+ * coaching institute its courses, with their subjects.
  */
 import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
@@ -50,7 +50,9 @@ export interface Named {
   id: string;
   name: string;
 }
-/** These three wait for a call that saves, and tell the person how it ended. They answer nothing when it was refused. */
+/**
+ * These three wait for a call that saves, and tell the person how it ended. They answer nothing when it was refused.
+ */
 async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
   const reply = await ask(call, { cover: true, done: texts.added });
   return reply && { id: String(reply.id), name };

@@ -83,11 +83,13 @@ async function keepItems(items: readonly FeedItem[]) {
 /** Asks the server for its newest items, whatever the device has. */
 const forNewest = 0;
 /**
- * After which item the next call asks, where that isn't the newest on the device. A student of a school asks for the newest
- * items at each start of the page, for class and section may have changed.
+ * After which item the next call asks, where that isn't the newest on the device. A student of a school asks for the
+ * newest items at each start of the page, for class and section may have changed.
  */
 let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
-/** The newest items may leave a gap to those that the device had: it is filled from its old end on, a part at a time. */
+/**
+ * The newest items may leave a gap to those that the device had: it is filled from its old end on, a part at a time.
+ */
 function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
   if (askAfter === undefined) return undefined;
   if (askAfter !== forNewest) return items[0]?.id;
