@@ -41,10 +41,10 @@ function explain(error: unknown) {
   return 'The app could not be installed. Please check your internet connection.';
 }
 
-const state = store({ step: 'download' as 'download' | 'unpack', part: 0, problem: '' });
+const state = store({ step: 'download' as 'download' | 'unpack', progress: 0, problem: '' });
 
 async function install() {
-  Object.assign(state, { step: 'download', part: 0, problem: '' });
+  Object.assign(state, { step: 'download', progress: 0, problem: '' });
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
@@ -55,8 +55,8 @@ async function install() {
       await installArchive({
         url: updates + firstArchive,
         publicKey: UPDATE_KEY,
-        progress: part => {
-          state.part = part;
+        progress: progress => {
+          state.progress = progress;
         },
         unpacking: () => {
           state.step = 'unpack';
@@ -78,7 +78,7 @@ async function install() {
 }
 
 mount(document.getElementById('app')!, () => {
-  const percent = Math.ceil(state.part * 100);
+  const percent = Math.ceil(state.progress * 100);
   if (state.problem) {
     return html`
       <p role="alert">${state.problem}</p>

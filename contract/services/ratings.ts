@@ -8,6 +8,7 @@ import { profile } from './people.ts';
 interface RatedSubject {
   id: string;
   name: string;
+  /** Always "S". Pages send it back when they ask for the ratings, and nothing depends on it. */
   kind: string;
 }
 const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };

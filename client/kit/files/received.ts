@@ -108,8 +108,8 @@ export async function fetchFile(one: Received, wanted: boolean) {
   const control = new AbortController();
   Object.assign(one, { state: 'moving', part: 0, control });
   try {
-    const onProgress = (part: number) => {
-      one.progress = part;
+    const onProgress = (progress: number) => {
+      one.progress = progress;
     };
     const onRetry = () => {
       if (wanted) say(badLine, 'note');

@@ -43,7 +43,7 @@ export const badLine = 'The connection is bad. Trying again ...';
 export interface Transfer {
   signal: AbortSignal;
   /** From 0 to 1. */
-  onProgress(part: number): void;
+  onProgress(progress: number): void;
   /** The line was cut, and another try follows. */
   onRetry(): unknown;
 }
