@@ -49,6 +49,9 @@ export function cameOnView() {
 let repeated = false;
 export const isRepeated = () => repeated;
 
+/** A busy phone hears of a tap late: what counts is when the finger came down, not when the page got round to it. */
+const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.now() - timeStamp);
+
 const controlAt = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, select, summary, label') ?? target) : null;
 const nameOf = (on: Element | null) => on?.getAttribute('aria-label') ?? null;
@@ -100,8 +103,9 @@ export function guardTaps(around: object) {
   shared.taps ??= taps;
   taps = shared.taps;
   const options = { capture: true, passive: true };
-  const down = ({ pointerType, isPrimary, target }: PointerEvent) => {
-    if (isPrimary) taps.finger = pointerType === 'touch' ? { time: Date.now(), on: controlAt(target) } : undefined;
+  const down = (event: PointerEvent) => {
+    if (!event.isPrimary) return;
+    taps.finger = event.pointerType === 'touch' ? { time: momentOf(event), on: controlAt(event.target) } : undefined;
   };
   window.addEventListener('pointerdown', down, options);
   window.addEventListener(
