@@ -22,10 +22,10 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
    * What went out with a save that had no answer, by its field. It may be stored: so the field counts as changed, also when
    * the person writes there again what stood there before.
    */
-  const doubted = new Map<string, string>();
+  const unconfirmed = new Map<string, string>();
   let storedAs = '';
 
-  const isChanged = (name: string) => values[name] !== before[name] || doubted.has(name);
+  const isChanged = (name: string) => values[name] !== before[name] || unconfirmed.has(name);
   const changed = () => fields.map(({ name }) => name).filter(isChanged);
   const textsOfChanged = (texts: Texts) => Object.fromEntries(changed().map(name => [name, texts[name] ?? '']));
   /** Only what the person has written: others may change the rest of a record meanwhile. */
@@ -72,40 +72,40 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     fill(record: Partial<Texts>) {
       Object.assign(values, record);
       Object.assign(before, record);
-      for (const name of Object.keys(record)) doubted.delete(name);
+      for (const name of Object.keys(record)) unconfirmed.delete(name);
     },
     takeNewer(record: Partial<Texts>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
         // What the person has written is nobody else's change, also when no answer told that it was saved.
-        const isKnown = [before[name], values[name], doubted.get(name)].includes(value);
+        const isKnown = [before[name], values[name], unconfirmed.get(name)].includes(value);
         if (!isChanged(name)) values[name] = value;
         else if (!isKnown) newer[name] = value;
         before[name] = value;
-        doubted.delete(name);
+        unconfirmed.delete(name);
       }
       remember();
     },
     /** These values are saved: they are no changes any more. */
-    settle(saved: Partial<Texts>) {
-      doubted.clear();
+    markSaved(saved: Partial<Texts>) {
+      unconfirmed.clear();
       forgetNewer();
       Object.assign(before, saved);
       remember();
     },
     /** The changes went out, and no answer came. `sent` is what a field holds as it is saved. */
-    doubt(sent: (field: Field) => string) {
+    markUnconfirmed(sent: (field: Field) => string) {
       const names = changed();
       for (const field of fields) {
-        if (names.includes(field.name)) doubted.set(field.name, sent(field));
+        if (names.includes(field.name)) unconfirmed.set(field.name, sent(field));
       }
     },
     /** Empties the fields. After a save, what was written since it went out stays. */
     reset(saved?: Partial<Texts>) {
       forgetNewer();
-      doubted.clear();
+      unconfirmed.clear();
       before = empty();
-      for (const { name, stays } of fields) {
-        if (saved && stays) before[name] = values[name] ?? '';
+      for (const { name, keptAfterSave } of fields) {
+        if (saved && keptAfterSave) before[name] = values[name] ?? '';
         else if (!saved || saved[name] === values[name]) values[name] = before[name] ?? '';
       }
       remember();

@@ -19,46 +19,58 @@ interface Form<Values> {
   endsWithPage(): boolean;
   read(): Values;
   reset(saved?: Values): void;
-  settle(saved: Values): void;
-  doubt(): void;
+  markSaved(saved: Values): void;
+  markUnconfirmed(): void;
 }
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
   /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
-  beside?: readonly Pick<Form<never>, 'isChanged' | 'endsWithPage' | 'reset'>[];
+  otherForms?: readonly Pick<Form<never>, 'isChanged' | 'endsWithPage' | 'reset'>[];
   /** Nothing or false means refused: then all that was written stays. What it adds was `written` in this form. */
   save(values: Values, written: Written): Promise<unknown>;
   /** What the button says. */
-  button?: string;
+  buttonLabel?: string;
   /** What is sent can't be undone. */
   danger?: boolean;
   /** Leaves the screen after a save; otherwise it is empty for the next entry. */
-  closes?: boolean | (() => boolean);
+  closesAfterSave?: boolean | (() => boolean);
   /** Shows a record, which stays on view after a save. */
-  edits?: boolean;
+  editsRecord?: boolean;
   /** What is written is still there when the person comes back, so leaving needs no question. */
-  keeps?: boolean;
+  keepsDraft?: boolean;
   /** Under the fields: a keypad, say. */
-  more?(): TemplateResult | string;
+  belowFields?(): TemplateResult | string;
   /** What was sent before: at a desk it stands under the button. */
-  earlier?(): TemplateResult;
+  earlierEntries?(): TemplateResult;
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
-  const { form, beside = [], save, button = 'Save', danger, closes, edits, keeps, more, earlier, ...screen } = options;
+  const {
+    form,
+    otherForms: beside = [],
+    save,
+    buttonLabel: button = 'Save',
+    danger,
+    closesAfterSave: closes,
+    editsRecord: edits,
+    keepsDraft: keeps,
+    belowFields: more,
+    earlierEntries: earlier,
+    ...screen
+  } = options;
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
     // The form may be one tab of a screen: the whole screen is closed after the save.
     const opened = screenOnTop();
     if (!(await whileSaving(save(form.read(), form)))) {
-      if (isInDoubt()) form.doubt();
+      if (isInDoubt()) form.markUnconfirmed();
       // What was changed is no draft any more.
-      if (edits && (await leftIsSaved())) form.settle(sent);
+      if (edits && (await leftIsSaved())) form.markSaved(sent);
       return;
     }
-    if (edits) form.settle(sent);
+    if (edits) form.markSaved(sent);
     else form.reset(sent);
     if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);
   }

@@ -25,7 +25,7 @@ function newerText({ field, newer, takeNewer }: FieldState) {
   if (newer === undefined) return '';
   const label = optionsOf(field)?.find(({ value }) => value === newer)?.label;
   return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
-      <span class="words">${label ?? field.words?.(newer) ?? (newer || '–')}</span>
+      <span class="words">${label ?? field.toText?.(newer) ?? (newer || '–')}</span>
       <button type="button" class="quiet" @click=${takeNewer}>Take this</button></div>`;
 }
 /** The id of the text under a field that says what is wrong. */

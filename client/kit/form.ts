@@ -33,13 +33,13 @@ export interface Field {
   /** What else is wrong with a value that keeps the rule, also beside the others: told at this field. */
   check?(value: string, values: Entered): string | undefined;
   /** Keeps its value when the form is emptied after a save. */
-  stays?: boolean;
+  keptAfterSave?: boolean;
   /** Without it the field is neither shown, checked nor saved. */
   when?(values: Entered): boolean;
   /** Can be read, not changed. */
   locked?(): boolean;
   /** What a value means, where it is not for reading as it stands. */
-  words?(value: string): string;
+  toText?(value: string): string;
   /** Puts the cursor there, where the screen draws the field itself. */
   focus?(): void;
   /** Its value follows from the other fields. */
@@ -199,7 +199,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       return !first;
     },
     /** A fault that only the server knows of. */
-    tell(name: Name, problem: string) {
+    showProblem(name: Name, problem: string) {
       const field = all.find(field => field.name === name);
       if (field) complain(field, problem);
     },
@@ -239,9 +239,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       lookAgain();
     },
     /** These values are saved: they are no changes any more. */
-    settle: (saved: Values<F>) => draft.settle(saved),
+    markSaved: (saved: Values<F>) => draft.markSaved(saved),
     /** The changes went out, and no answer came. */
-    doubt: () => draft.doubt(asSaved),
+    markUnconfirmed: () => draft.markUnconfirmed(asSaved),
     rememberSent() {
       const sent = { ...values };
       const name = draft.storedAs;

@@ -165,11 +165,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
      * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody
      * who then takes one back still has a change to save.
      */
-    doubt() {
+    markUnconfirmed() {
       for (const row of changed()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /** The server has these rows now, or their changes were given up. */
-    settle(rows = state.rows) {
+    markSaved(rows = state.rows) {
       savedRows = rows ?? [];
       unconfirmed.clear();
       keepDraft();

@@ -28,9 +28,9 @@ export interface Screen {
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
   full?: boolean;
   /** Stays on view beside what it opens, where there is room for two. */
-  stays?: boolean;
+  staysBeside?: boolean;
   /** Needs the whole width, so no list stays beside this screen. */
-  alone?: boolean;
+  needsWholeWidth?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
   hasNoWayBack?: boolean;
   /**
@@ -104,6 +104,6 @@ export const recordsOpen = () => stack.slice(1).map(({ record }) => record || ''
 export function screenAside(): Screen | undefined {
   if (!WEB) return undefined;
   if (room.heldList) return room.heldList;
-  if (!room.fitsTwo || screenOnTop().alone) return undefined;
-  return stack.findLast(({ screen }) => screen.stays && !isOnTop(screen))?.screen;
+  if (!room.fitsTwo || screenOnTop().needsWholeWidth) return undefined;
+  return stack.findLast(({ screen }) => screen.staysBeside && !isOnTop(screen))?.screen;
 }

@@ -76,7 +76,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
   }
   async function load() {
     const video = videoOf(form.values.link);
-    if (!video) return form.tell('link', noVideo);
+    if (!video) return form.showProblem('link', noVideo);
     const before = { ...form.values };
     const reply = await ask(site.siteData({ video }), { cover: true });
     // Whoever types on meanwhile is right: this is another video's, or has a title already.
@@ -92,8 +92,8 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
       title: 'Add Video',
       look: 'linking',
       form,
-      closes: true,
-      more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
+      closesAfterSave: true,
+      belowFields: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
       ${
         preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>

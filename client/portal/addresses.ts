@@ -53,7 +53,7 @@ function show(branch: BranchAddress) {
     formScreen({
       title: () => current().name,
       form,
-      edits: true,
+      editsRecord: true,
       async save(entered) {
         if (!form.isChanged()) return say(texts.nothingChanged, 'note');
         return branches.save(
@@ -78,7 +78,7 @@ const add = () =>
     formScreen({
       title: 'New branch',
       form: createAddressForm(),
-      closes: true,
+      closesAfterSave: true,
       async save(entered, written) {
         const saved = await ask(server.addAddress(entered, written), { cover: true, done: texts.added });
         if (saved) branches.add({ ...entered, id: String(saved.id) });

@@ -50,7 +50,7 @@ const passwords = createForm([
 const passwordScreen = formScreen({
   title: 'Password',
   form: passwords,
-  closes: true,
+  closesAfterSave: true,
   save: ({ old, password }) => ask(server.changePassword({ old, password }), { done: texts.updated }),
 });
 

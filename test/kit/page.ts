@@ -77,7 +77,7 @@ const form = createForm([
     label: 'Mode',
     kind: 'choice',
     start: 'cash',
-    stays: true,
+    keptAfterSave: true,
     options: [
       { value: 'cash', label: 'Cash' },
       { value: 'cheque', label: 'Cheque' },
@@ -109,7 +109,8 @@ function findSubject() {
 const formView = formScreen({
   title: 'Form',
   form,
-  more: () => html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'remark', ['Food', 'Travel', 'Rent'])}</div>
+  belowFields:
+    () => html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'remark', ['Food', 'Travel', 'Rent'])}</div>
     <output>${state.saved}</output>`,
   async save(entry) {
     if (entry.name === 'Nobody') return ask(refused(33));

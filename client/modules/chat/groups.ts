@@ -83,7 +83,7 @@ function view() {
 export const groupScreen: Screen = {
   title: 'Chat',
   look: 'groups',
-  stays: true,
+  staysBeside: true,
   purpose: () => legend(state.groups),
   view,
 };

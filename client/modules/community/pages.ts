@@ -39,8 +39,8 @@ function toFields({ name, reach }: typeof form.values) {
 const adding = formScreen({
   title: 'Add Page',
   form,
-  button: 'Submit',
-  closes: true,
+  buttonLabel: 'Submit',
+  closesAfterSave: true,
   async save(entered) {
     const fields = toFields(entered);
     const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: true }, form);
@@ -64,7 +64,7 @@ const editing = (page: Page) =>
   formScreen({
     title: 'Edit Page',
     form,
-    closes: true,
+    closesAfterSave: true,
     async save(entered) {
       const fields = toFields(entered);
       const { key, active, text } = page;

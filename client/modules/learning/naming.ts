@@ -36,7 +36,7 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
   const edit = (row: Row) => {
     form.reset();
     form.fill({ name: row.name });
-    go(formScreen({ title: `Edit ${what}`, form, closes: true, save: ({ name }) => rename(row, name) }));
+    go(formScreen({ title: `Edit ${what}`, form, closesAfterSave: true, save: ({ name }) => rename(row, name) }));
     void form.focus();
   };
   return {

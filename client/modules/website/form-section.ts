@@ -40,17 +40,18 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   async function saveWritten() {
     if (!form.isChanged() || !form.isValid()) return;
     const sent = { ...form.values };
-    if (await store(form.read())) form.settle(sent);
+    if (await store(form.read())) form.markSaved(sent);
   }
   const screen = formScreen({
     title,
     look: 'website',
     form,
-    closes,
-    edits: true,
-    keeps: true,
+    closesAfterSave: closes,
+    editsRecord: true,
+    keepsDraft: true,
     refresh: meetStored,
-    more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
+    belowFields: () =>
+      html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
     save: store,
   });
   const textsOf = (record: object) =>

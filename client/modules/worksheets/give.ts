@@ -47,10 +47,10 @@ function choose(subject: Subject, code: string, entry: Entry) {
       title: titleOf(entry),
       look: 'sheet',
       form: { ...form, fields: () => form.fields(colours ? ['day'] : undefined) },
-      button: `Hand out to ${group}`,
-      keeps: true,
+      buttonLabel: `Hand out to ${group}`,
+      keepsDraft: true,
       save: handOut,
-      more: () => html`<img class="chosen" src=${pictureOf(entry, '')} alt="">`,
+      belowFields: () => html`<img class="chosen" src=${pictureOf(entry, '')} alt="">`,
     }),
   );
 }

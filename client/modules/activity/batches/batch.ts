@@ -144,8 +144,8 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
     title: () => form.values.name,
     look: 'slots batch',
     form,
-    beside: [lessons.form],
-    edits: true,
+    otherForms: [lessons.form],
+    editsRecord: true,
     async save(entered) {
       const call = server.saveBatch({ ...toBatch(entered), id: Number(id), change: 'save', changed: form.changed() });
       const saved = await ask(call, { done: texts.updated });

@@ -74,7 +74,7 @@ function edit(edited?: Entry) {
     formScreen({
       title: 'Add Holidays / Events',
       form,
-      closes: !!edited,
+      closesAfterSave: !!edited,
       async save(entry) {
         // In the order of their days. Nobody looks for it in vain in another year, also when the answer was lost.
         const from = entry.starts.slice(0, 4);

@@ -60,10 +60,10 @@ async function takePosition() {
 const screen = formScreen({
   title: 'Smart Att Settings',
   form,
-  edits: true,
+  editsRecord: true,
   save: ({ range, ...place }) =>
     ask(server.saveCheckInRules({ ...place, range: Number(range) }), { done: texts.saved }),
-  more: () =>
+  belowFields: () =>
     html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
 });
 

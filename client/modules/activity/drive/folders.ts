@@ -69,7 +69,7 @@ export async function editFolder(id: string) {
     formScreen({
       title: 'Edit Folder',
       form,
-      closes: true,
+      closesAfterSave: true,
       async save({ name, access, classes }) {
         const call = server.changeFolder({
           folder: id,

@@ -28,7 +28,7 @@ const form = createForm([
     label: 'Interest Level',
     kind: 'choice',
     start: 'medium',
-    stays: true,
+    keptAfterSave: true,
     options: labelled(levels),
     formerValues: { L: 'low', M: 'medium', H: 'high' },
   },
@@ -37,7 +37,7 @@ const form = createForm([
     label: 'Source',
     kind: 'choice',
     start: 'reference',
-    stays: true,
+    keptAfterSave: true,
     options: labelled({ ...sources, pamphlets: 'Phamphlets' }),
     formerValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
   },
@@ -49,7 +49,7 @@ const adding = ({ id }: Class) =>
   formScreen({
     title: 'Enquiry Details',
     form,
-    keeps: true,
+    keepsDraft: true,
     save({ phone, other, ...entry }) {
       const call = server.addEnquiry({ ...entry, class: id, phones: `${phone},${other}`, mail: '' }, form);
       return ask(call, { done: 'Enquiry Created Successfully' });

@@ -50,7 +50,7 @@ async function showEnquiriesAbout({ id }: Class) {
   }
   const list: Screen = {
     title: 'Enquiry',
-    stays: true,
+    staysBeside: true,
     actions: () => [
       ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
       { label: 'Send SMS', run: writeToListed },
@@ -150,8 +150,8 @@ async function open(enquiry: Enquiry) {
     title: 'Enquiry Details',
     look: 'enquiry',
     form,
-    beside: [remarks.form],
-    edits: true,
+    otherForms: [remarks.form],
+    editsRecord: true,
     save({ name, phone, other, address, reminder }) {
       // The server has another name for the second number.
       const changed = form.changed().replace('other', 'alternate');

@@ -173,7 +173,7 @@ export function bookFee(owing: Owing, batch: Batch) {
       balance.take(saved.owed);
       return true;
     },
-    more: balance.view,
+    belowFields: balance.view,
   });
   form.begin(`booking ${student}`);
   propose();

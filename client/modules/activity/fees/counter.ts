@@ -161,7 +161,7 @@ export async function receiveFee(student: Student) {
     title: 'Receive Fee',
     look: 'fees',
     form,
-    closes: true,
+    closesAfterSave: true,
     async save({ paid, mode, day, bank, chequeDay, ...rest }) {
       const lines = bill.chosen();
       const { balance, carried } = bill.state;

@@ -56,10 +56,11 @@ function remind(students: readonly Owing[]) {
     formScreen({
       title: 'Notify',
       form,
-      button: 'Send',
-      closes: true,
-      keeps: true,
-      more: () => html`<p>${students.length === 1 ? `To ${students[0]!.name}` : `To ${students.length} students`}</p>`,
+      buttonLabel: 'Send',
+      closesAfterSave: true,
+      keepsDraft: true,
+      belowFields: () =>
+        html`<p>${students.length === 1 ? `To ${students[0]!.name}` : `To ${students.length} students`}</p>`,
       save: values =>
         ask(
           server.remind({
@@ -87,7 +88,7 @@ const columns = {
 const dues: Screen = {
   title: 'Dues',
   look: 'fees',
-  stays: true,
+  staysBeside: true,
   actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
   /** Somebody may have paid. */
   refresh: () => owing.refresh(),

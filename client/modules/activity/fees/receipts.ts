@@ -166,7 +166,7 @@ export async function showReceipts(student?: Student) {
   go({
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
-    stays: true,
+    staysBeside: true,
     // Once the newest receipt is cancelled, the one before it can be cancelled as well.
     refresh: read,
     view: () =>

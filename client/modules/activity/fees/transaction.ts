@@ -55,7 +55,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
     title: 'Add Transaction',
     purpose: 'Debit is charged, Credit is taken off',
     form,
-    closes: true,
+    closesAfterSave: true,
     save({ component, amount, type, note, day }) {
       const call = server.addCharge(
         {

@@ -11,7 +11,7 @@ export const wayOfPaying = {
   label: 'Mode',
   kind: 'choice',
   start: payMode.cash,
-  stays: true,
+  keptAfterSave: true,
   options: [payMode.cash, payMode.online, payMode.cheque, payMode.draft].map(value => ({
     value,
     label: payModes[value],

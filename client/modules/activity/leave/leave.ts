@@ -59,10 +59,10 @@ const ownScreen = formScreen({
   title: 'Leave Application',
   purpose: nameAndClass,
   form,
-  button: 'Apply',
-  keeps: true,
+  buttonLabel: 'Apply',
+  keepsDraft: true,
   save: ({ from, to, reason }) => ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
-  earlier: () => html`<h2>Previous Applications</h2>${list()}`,
+  earlierEntries: () => html`<h2>Previous Applications</h2>${list()}`,
 });
 export async function showOwnLeave() {
   if (await applications.open(async () => (await ask(own.leaves(), { cover: true }))?.leaves)) go(ownScreen);

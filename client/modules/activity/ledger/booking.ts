@@ -47,8 +47,8 @@ function entry(type: Type) {
   const screen = formScreen({
     title: 'Finance',
     form,
-    keeps: true,
-    more: () =>
+    keepsDraft: true,
+    belowFields: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     save: booking => ask(server.addBooking({ ...booking, type }, form), { done: texts.added }),
   });

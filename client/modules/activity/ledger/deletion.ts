@@ -18,7 +18,7 @@ const form = createForm([
     label: 'Range',
     kind: 'choice',
     start: 'custom',
-    stays: true,
+    keptAfterSave: true,
     options: labelled({ custom: 'Custom', all: 'All' }),
   },
   { name: 'from', label: 'From', kind: 'date', rule: required, when: isCustom },
@@ -30,10 +30,10 @@ const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { done: 
 const deletion = formScreen({
   title: 'Delete Records',
   form,
-  button: 'Confirm',
+  buttonLabel: 'Confirm',
   danger: true,
-  keeps: true,
-  more: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
+  keepsDraft: true,
+  belowFields: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
   save({ range, from, to, code }) {
     const days = range === 'all' ? { from: everyDay, to: everyDay } : { from, to };
     const done = 'Transaction Deleted Successfully';

@@ -63,7 +63,7 @@ const form = createForm([
     label: 'Send as',
     kind: 'choice',
     start: 'smsAndMail',
-    stays: true,
+    keptAfterSave: true,
     options: labelled({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
     formerValues: { Y: 'smsAndMail', N: 'mail' },
   },
@@ -75,9 +75,9 @@ function remind(sections: readonly Section[]) {
     formScreen({
       title: 'Compose Notification',
       form,
-      button: 'Send',
-      edits: true,
-      more: () => html`
+      buttonLabel: 'Send',
+      editsRecord: true,
+      belowFields: () => html`
         <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
       save({ text, channel }) {

@@ -32,7 +32,7 @@ export async function showAreas() {
     formScreen({
       title: 'Rating Areas',
       form,
-      edits: true,
+      editsRecord: true,
       save: ({ areas }) => ask(server.chooseAreas({ ids: picked(areas) }), { done: texts.updated }),
     }),
   );

@@ -50,9 +50,9 @@ const choose = (audience: string) =>
 const composer = formScreen({
   title: 'Compose SMS',
   form,
-  button: 'Send',
-  keeps: true,
-  more: () => html`
+  buttonLabel: 'Send',
+  keepsDraft: true,
+  belowFields: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
     ${
       placeNames[form.values.audience]

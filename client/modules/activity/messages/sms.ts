@@ -34,8 +34,8 @@ export function writeSms(draft: string, to: readonly Recipient[]) {
       title: 'Send SMS',
       purpose: recipientsText(to),
       form,
-      button: 'Send',
-      keeps: true,
+      buttonLabel: 'Send',
+      keepsDraft: true,
       save: ({ text }) =>
         ask(server.send({ audience: 'numbers', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
           done: 'SMS Sent Successfully',

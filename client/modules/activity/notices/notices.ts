@@ -69,7 +69,7 @@ async function send() {
   if (!sent) return;
   const next = composer.text;
   composer.reset();
-  form.settle(to);
+  form.markSaved(to);
   // The next notice may have been begun meanwhile.
   if (next !== text) composer.text = next;
 }

@@ -48,7 +48,7 @@ const form = createForm([
     label: 'Admission Fee',
     kind: 'choice',
     start: 'Y',
-    stays: true,
+    keptAfterSave: true,
     when: () => isSchool,
     options: yesOrNo,
   },
@@ -76,7 +76,7 @@ export async function admitTo(place: Place) {
       purpose: 'New student',
       loses: `New student in ${placeName(place)}`,
       form,
-      closes: true,
+      closesAfterSave: true,
       async save(entry) {
         openAdmitted = await (isSchool ? admitToSchool : admitToBatch)(place, entry);
         return !!openAdmitted;
@@ -115,7 +115,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   );
   const codes = {
     [activityCodes.admissionIdTaken]() {
-      if (!state.isProposed) return form.tell('admissionId', moduleTexts.admissionIdTaken);
+      if (!state.isProposed) return form.showProblem('admissionId', moduleTexts.admissionIdTaken);
       // Somebody else has admitted a student meanwhile: the next id is there at once.
       say(moduleTexts.admissionIdTaken);
       void proposeId();

@@ -43,7 +43,7 @@ const askForCode = ({ title, number, purpose, hasOthers, problem }: Asked) =>
           <button class="main">Continue</button></div></form>`,
       { ignoresTapsBeside: true, closed: () => answer(undefined) },
     );
-    if (problem) form.tell('code', problem);
+    if (problem) form.showProblem('code', problem);
     else void form.focus();
   });
 

@@ -26,7 +26,7 @@ export async function showRemarks({ key, name }: { key: string; name: string }) 
       purpose: name,
       form,
       save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { done: texts.saved }),
-      more: () =>
+      belowFields: () =>
         notes(
           'Previous Remarks',
           (remarks.value ?? []).map(({ author, text, time }) => ({ title: author, text, time })),

@@ -42,7 +42,7 @@ const list: Screen = {
   title: 'Staff Details',
   look: 'people',
   full: true,
-  stays: true,
+  staysBeside: true,
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>
     staff.view(
@@ -87,13 +87,13 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
   const details = formScreen({
     title: '',
     form,
-    edits: true,
+    editsRecord: true,
     async save(entered) {
       const saved = await saveDetails(id, entered, form.changed());
       if (saved) staff.change(colleague, saved);
       return saved;
     },
-    more: () =>
+    belowFields: () =>
       html`<button type="button" class="main ${isHere() ? 'ends' : 'soft'}" @click=${switchStatus}>${
         isHere() ? 'Terminate' : 'ReAppoint'
       }</button>`,
@@ -132,8 +132,8 @@ function addColleague() {
     formScreen({
       title: 'Staff Details',
       form: newcomer,
-      closes: true,
-      keeps: true,
+      closesAfterSave: true,
+      keepsDraft: true,
       async save({ name, phone, other, ...entered }) {
         const phones = joinPhones(phone, other);
         const call = server.addColleague({ ...splitName(name), ...entered, phones }, newcomer);

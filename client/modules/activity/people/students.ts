@@ -50,7 +50,7 @@ async function openPlace(place: Place) {
   const list: Screen = {
     title: 'Student List',
     look: 'people',
-    stays: true,
+    staysBeside: true,
     actions: () =>
       WEB && !place.earlier && may('addStudent') ? [{ label: '+ Student', run: () => admit(place) }] : [],
     view: () => html`<h2 class="section">${placeName(place)}</h2>
@@ -96,7 +96,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
   const termination = formScreen({
     title: 'Student Terminate',
     form: reason,
-    closes: true,
+    closesAfterSave: true,
     async save({ reason }) {
       if (!(await askSure(`Terminate: ${current().name}`, true))) return false;
       const call = server.endStudents({ students: [id], reason });
@@ -113,7 +113,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
   const details = formScreen({
     title: '',
     form,
-    edits: true,
+    editsRecord: true,
     async save({ place: to, ...entered }) {
       const { place: from } = current();
       const changed = form.changed();
@@ -123,7 +123,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
       if (saved) students.change(student, { ...saved, place });
       return saved;
     },
-    more() {
+    belowFields() {
       // A coaching institute ends a student's batches instead.
       if (!isSchool) return '';
       return current().ended

@@ -48,7 +48,7 @@ function edit(route: Route) {
     formScreen({
       title,
       form,
-      closes: true,
+      closesAfterSave: true,
       save: values => routes.save(route, values, server.changeRoute({ ...values, route: id, changed: form.changed() })),
     }),
   );

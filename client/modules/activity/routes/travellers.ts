@@ -29,8 +29,8 @@ function writeMessage(route: string, to: readonly Traveller[]) {
       title: 'SMS',
       purpose: recipientsText(to),
       form,
-      button: 'Send',
-      more: () =>
+      buttonLabel: 'Send',
+      belowFields: () =>
         html`<p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'characters'}</p>`,
       save: values =>
         ask(server.send({ ...values, students: to.map(({ student }) => student) }, form), {
@@ -96,10 +96,10 @@ async function chooseStudents(route: string, place: string) {
     const { rows = [] } = boarding.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
     const changed = boarding.changed().map(({ id }) => id);
-    boarding.doubt();
+    boarding.markUnconfirmed();
     // An empty text would put the whole list as it stands here in place of what a colleague has saved meanwhile.
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
-    if (await ask(call, { done: texts.saved })) boarding.settle(rows);
+    if (await ask(call, { done: texts.saved })) boarding.markSaved(rows);
   };
   go({
     title: 'Select Students',

@@ -69,7 +69,7 @@ function createChoiceForm(choice: Choice) {
         if (!session) return;
         if (!choice.source) {
           form.fill({ to: '' });
-          return form.tell('from', 'Please select From session first');
+          return form.showProblem('from', 'Please select From session first');
         }
         const places = (await loadPlaces(session)) ?? [];
         if (choice.target === session) choice.to = places;

@@ -62,7 +62,7 @@ function edit(session?: Session) {
     formScreen({
       title: 'Add / Edit Session',
       form,
-      closes: !!session,
+      closesAfterSave: !!session,
       async save({ name, starts, ends, copy }) {
         const saved = session
           ? await ask(server.changeSession({ session: session.id, name, starts, ends, changed: form.changed() }), {

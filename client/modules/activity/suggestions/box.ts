@@ -34,8 +34,8 @@ form.begin('suggestion');
 const screen = formScreen({
   title: 'Suggestion Box',
   form,
-  button: 'Send',
-  keeps: true,
+  buttonLabel: 'Send',
+  keepsDraft: true,
   refresh: read,
   async save({ title, text }) {
     const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
@@ -46,7 +46,7 @@ const screen = formScreen({
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },
-  earlier: () => notes('Previous Suggestions', state.sent),
+  earlierEntries: () => notes('Previous Suggestions', state.sent),
 });
 
 export async function openSuggestionBox() {

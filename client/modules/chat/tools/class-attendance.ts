@@ -105,7 +105,7 @@ function createScreen(
   async function save() {
     const marked = await today.toSave();
     if (!marked) return;
-    const { loaded, people, rows, settle } = marked;
+    const { loaded, people, rows, markSaved } = marked;
     const { taken } = today.state;
     const withCode = (code: string) => rows.filter(row => codeOf(row) === code);
     const absent = withCode('A');
@@ -134,7 +134,7 @@ function createScreen(
     const call = isSchool
       ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
       : lessons.saveLessonSheet({ ...sent, subject: chosen(), subjectName });
-    if (await ask<unknown>(call, { done: texts.saved })) settle();
+    if (await ask<unknown>(call, { done: texts.saved })) markSaved();
   }
 
   function peopleView() {
@@ -153,7 +153,7 @@ function createScreen(
   const screen: Screen = {
     title: isSchool ? `Att (${group.name})` : group.name,
     full: true,
-    alone: true,
+    needsWholeWidth: true,
     purpose: () =>
       sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
     actions: () => [{ label: 'Save', run: save }],

@@ -133,7 +133,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     },
   ]);
   const chosen = () => subjects.find(({ id }) => id === choice.values.subject);
-  const mayLeave = leaveSheet({ isChanged: () => changed().length > 0, settle: () => keepDraft([]) });
+  const mayLeave = leaveSheet({ isChanged: () => changed().length > 0, markSaved: () => keepDraft([]) });
   async function choose() {
     grid.close();
     if (await mayLeave()) await load();
@@ -211,7 +211,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     loses: sheet.loses,
     purpose: () => sheet.purpose(state.subject),
     full: true,
-    alone: true,
+    needsWholeWidth: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.open }],
     mayLeave,

@@ -38,10 +38,10 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
 }
 
 /** Asks before taps are given up. */
-export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
+export const leaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
   // What is still being saved may have to be saved again.
-  if (sure && !leavesSaving()) sheet.settle();
+  if (sure && !leavesSaving()) sheet.markSaved();
   return sure;
 };
 
@@ -50,8 +50,8 @@ interface PeopleSheet<Row> {
   fill(rows: readonly Row[] | undefined, draft?: string): void;
   changed(): readonly Row[];
   isChanged(): boolean;
-  doubt(): void;
-  settle(rows?: readonly Row[]): void;
+  markUnconfirmed(): void;
+  markSaved(rows?: readonly Row[]): void;
 }
 /** What the two sheets differ in. */
 interface Today<Loaded, Person, Row> {
@@ -137,14 +137,14 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       fill(loaded);
       const tapped = sheet.changed();
       const all = sheet.state.rows;
-      sheet.doubt();
+      sheet.markUnconfirmed();
       const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
       return {
         loaded,
         /** Those whom the save changes, as the server has them and as they are on the sheet. */
         people: loaded.people.filter(isSaved),
         rows: all.filter((_, at) => isSaved(loaded.people[at]!, at)),
-        settle: () => sheet.settle(all),
+        markSaved: () => sheet.markSaved(all),
       };
     },
     /** For the screen of the sheet. */

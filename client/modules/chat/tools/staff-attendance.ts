@@ -92,7 +92,7 @@ function createScreen(group: Group) {
   async function save() {
     const marked = await today.toSave();
     if (!marked) return;
-    const { loaded, people, rows, settle } = marked;
+    const { loaded, people, rows, markSaved } = marked;
     const { taken } = today.state;
     const { session, starts } = loaded.sessions[0]!;
     const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
@@ -109,7 +109,7 @@ function createScreen(group: Group) {
       notify: !taken,
     });
     if (!(await ask(call, { done: texts.saved }))) return;
-    settle();
+    markSaved();
     const saved = await ask(server.staffSheet(sheetOf(group)), { cover: true });
     if (saved) today.show(saved);
   }
@@ -149,7 +149,7 @@ function createScreen(group: Group) {
   const screen: Screen = {
     title: `Att (${group.name})`,
     full: true,
-    alone: true,
+    needsWholeWidth: true,
     purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
     // Who only reads a report saves nothing: today's boxes are out of sight there.
     actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),

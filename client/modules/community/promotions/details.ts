@@ -33,7 +33,7 @@ function createPart<Name extends string>({ title, fields, add, change, remove, a
       formScreen({
         title,
         form,
-        closes: !!part,
+        closesAfterSave: !!part,
         async save(values: Values) {
           if (!part) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
           const { id } = part;

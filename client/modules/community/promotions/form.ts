@@ -25,7 +25,7 @@ const createPromotionForm = () =>
       label: 'Colour',
       kind: 'choice',
       start: '1',
-      stays: true,
+      keptAfterSave: true,
       options: colours.map((label, at) => ({ value: String(at + 1), label, look: `colour look${at + 1}` })),
     },
     reachField(account.branch, account.organisation),
@@ -42,7 +42,7 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
 type Form = ReturnType<typeof createPromotionForm>;
 type Saving = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
 function open(form: Form, saving: Saving) {
-  const fields = formScreen({ ...saving, look: 'promoting', form, closes: true });
+  const fields = formScreen({ ...saving, look: 'promoting', form, closesAfterSave: true });
   go({
     ...fields,
     view() {

@@ -35,7 +35,7 @@ const createCategoryForm = () =>
       options: labelled(audiences),
       formerValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
-    { ...reachField(), stays: true },
+    { ...reachField(), keptAfterSave: true },
   ]);
 const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name, language, audience, reach });
 /** Changes a category, or without one adds some. */
@@ -47,7 +47,7 @@ function write(category?: VideoCategory) {
     formScreen({
       title: category ? 'Edit Category' : 'Add Category',
       form,
-      closes: !!category,
+      closesAfterSave: !!category,
       async save(entered) {
         if (!category) return ask(server.addCategory(entered, form), { done: texts.added });
         const { id } = category;

@@ -176,7 +176,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
     formScreen({
       title: 'Assign Assignment',
       form,
-      keeps: true,
+      keepsDraft: true,
       view: addingView,
       async save({ students, ...values }) {
         const call = service.addAssignment({ ...values, students: picked(students) }, form);
@@ -214,7 +214,7 @@ export function changeAssignment(row: AssignmentRow, showDue: (due: string) => u
     formScreen({
       title: 'Edit Assignment',
       form: changeForm,
-      edits: true,
+      editsRecord: true,
       async save(values) {
         const written = { changed: changeForm.changed(), seen: changeForm.seen() };
         const reply = await ask(service.changeAssignment({ ...values, assignment, ...written }), {

@@ -27,7 +27,7 @@ function edit(edited: ChapterFile) {
   const screen = formScreen({
     title: 'Edit File',
     form,
-    closes: true,
+    closesAfterSave: true,
     async save({ name, tag, topic }) {
       const full = joinName(name, nameParts(edited.name).extension);
       const call = courses.changeFile({

@@ -26,7 +26,7 @@ function write(edited?: Summary) {
   const screen = formScreen({
     title: edited ? 'Edit Summary' : 'Add Summary',
     form,
-    closes: true,
+    closesAfterSave: true,
     save({ heading, text, topic }) {
       const values = { heading, text, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addSummary({ ...values, chapter }, form));

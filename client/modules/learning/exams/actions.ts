@@ -104,7 +104,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       title: 'Notify',
       purpose: () => (publishes ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
       form: message,
-      keeps: true,
+      keepsDraft: true,
       async save({ text }) {
         const sent = await ask(exams.announceExam({ publishes, text, exam: key }, message), { done: moduleTexts.sent });
         if (sent && publishes) void reload();
@@ -125,5 +125,5 @@ async function showInfo(exam: ExamRow) {
   const [found] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
   if (!found) return;
   facts.fill({ ...found, created: dateText(found.created), code: exam.id });
-  go(formScreen({ title: titleOf(exam), form: facts, keeps: true, save: async () => true, actions: () => [] }));
+  go(formScreen({ title: titleOf(exam), form: facts, keepsDraft: true, save: async () => true, actions: () => [] }));
 }

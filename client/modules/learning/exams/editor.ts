@@ -49,8 +49,8 @@ function addSection(paper: OpenPaper) {
   };
   const adding = formScreen({
     ...common,
-    keeps: true,
-    more: () =>
+    keepsDraft: true,
+    belowFields: () =>
       paper.sections.length ? html`<button type="button" class="main soft" @click=${goOn}>Add Question</button>` : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
@@ -67,7 +67,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
   go(
     formScreen({
       ...common,
-      edits: true,
+      editsRecord: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
         return ask(call, { done: texts.updated });

@@ -81,8 +81,8 @@ export function addExam(
   go(
     formScreen({
       ...looks,
-      keeps: true,
-      closes: true,
+      keepsDraft: true,
+      closesAfterSave: true,
       async save(values) {
         const reply = await ask(exams.addExam(entered(values), form), { done: texts.created, failed: reload });
         made = reply && { key: reply.key, day: values.startDay };
@@ -107,7 +107,7 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
   go(
     formScreen({
       ...looks,
-      edits: true,
+      editsRecord: true,
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...entered(values) });
         const saved = await ask(call, { cover: true, done: texts.updated });

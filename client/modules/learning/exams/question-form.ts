@@ -54,7 +54,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       name: 'section',
       label: 'Section',
       kind: 'select',
-      stays: true,
+      keptAfterSave: true,
       options: () => optionsOf(paper.sections),
       changed: () => form.fill({ parent: '' }),
       check: wanted('Please Select Section'),
@@ -64,7 +64,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       name: 'parent',
       label: 'Part of',
       kind: 'select',
-      stays: true,
+      keptAfterSave: true,
       options: stems,
       when: () => mode === 'part',
       check: wanted('Please Select Part Of'),
@@ -116,7 +116,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
 
   function addOption() {
     const text = form.values.more.trim();
-    if (!text) return form.tell('more', 'Cannot Be Empty');
+    if (!text) return form.showProblem('more', 'Cannot Be Empty');
     write([...options(), text]);
     form.write('more', '');
   }
@@ -174,7 +174,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     formScreen({
       look: 'question-form',
       form,
-      keeps: true,
+      keepsDraft: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
         const question = entry();
@@ -215,7 +215,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
       look: 'question-form',
       form,
       title: 'Edit Question',
-      edits: true,
+      editsRecord: true,
       async save() {
         const { type: _, ...values } = entry();
         const call = exams.changeQuestion({ ...values, question: key });

@@ -59,7 +59,7 @@ const list = (questions: readonly QuestionRow[]) =>
   );
 const screen: Screen = {
   title: 'Questions & Answers',
-  stays: true,
+  staysBeside: true,
   view: () => waiting.view(list),
   afterLeaving() {
     void loadStats();

@@ -48,8 +48,8 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
     formScreen({
       title: 'Add Assignment',
       form,
-      closes: true,
-      keeps: true,
+      closesAfterSave: true,
+      keepsDraft: true,
       async save(values) {
         const reply = await lessonContent.save(
           service.addTest({ ...entered(values), rows: Number(values.rows), chapter }, form),
@@ -104,7 +104,7 @@ function change(test: WrittenChapterTest) {
   const screen = formScreen({
     title: 'Edit Assignment',
     form,
-    closes: true,
+    closesAfterSave: true,
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
       lessonContent.save(service.changeTest({ ...entered(values), test: key, ...changesOf(known) }), {

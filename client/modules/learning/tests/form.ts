@@ -23,7 +23,7 @@ const form = createForm([
   },
   ...paperFields,
 ]);
-const common = { form, closes: true } as const;
+const common = { form, closesAfterSave: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
   form.begin(`test new ${subject.id}`);
@@ -32,7 +32,7 @@ export function addTest({ subject, reload }: OpenSubject) {
     formScreen({
       ...common,
       title: 'Add Assessment',
-      keeps: true,
+      keepsDraft: true,
       async save({ type, title, text, options, reveal, rows }) {
         const call = server.addTest(
           { subject: subject.key, type, title, text, options, reveal, rows: Number(rows) },

@@ -38,14 +38,14 @@ function createQuiz(test: Test) {
     {
       name: 'options',
       label: 'Options',
-      words: texts => (JSON.parse(texts) as string[]).join(' / '),
+      toText: texts => (JSON.parse(texts) as string[]).join(' / '),
       check: () => wrong().problem,
       focus: () => optionBoxes()[wrong().at]?.focus(),
     },
     {
       name: 'correct',
       label: 'Correct',
-      words: number => `Answer: ${number}`,
+      toText: number => `Answer: ${number}`,
       check: number => (number ? undefined : 'Please select answer'),
     },
   ]);
@@ -97,10 +97,10 @@ function createQuiz(test: Test) {
     if (question) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
-      form.doubt();
+      form.markUnconfirmed();
       if (!(await ask(call, { failed: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
-      form.settle(sent);
+      form.markSaved(sent);
       state.saved = current === state.current;
       return true;
     }

@@ -35,8 +35,8 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
     formScreen({
       title: 'Add Assessment',
       form,
-      closes: true,
-      keeps: true,
+      closesAfterSave: true,
+      keepsDraft: true,
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
