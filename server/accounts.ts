@@ -2,13 +2,13 @@
 import type { FastifyInstance } from 'fastify';
 import { orgTypes } from '../contract/records.ts';
 import { cookieOptions } from './calls.ts';
+import { type CookieNames, cookieReaders } from './cookies.ts';
 import { addPhone } from './domain/alerts.ts';
 import { openAccount } from './domain/callers.ts';
 import { owesTooMuch } from './domain/fees.ts';
 import { openStream } from './domain/push.ts';
 import { reveal } from './domain/secrets.ts';
 import { endSession, sessionLife } from './domain/signin.ts';
-import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 import { type Phone, pushKey } from './push-service.ts';
 import { settings } from './settings.ts';
@@ -20,8 +20,8 @@ interface LoginAddress {
   Params: { context: string; role: string; id: string; sameId: string; key: string };
 }
 
-export async function serveAccounts(server: FastifyInstance, cookies: Cookies) {
-  const { keysIn, sessionIn } = knownBy(cookies);
+export async function serveAccounts(server: FastifyInstance, cookies: CookieNames) {
+  const { keysIn, sessionIn } = cookieReaders(cookies);
   server.get<LoginAddress>('/:context/admin/:role/:id/:sameId/:key', async (request, reply) => {
     const { context, role, id, key } = request.params;
     const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];

@@ -6,11 +6,11 @@ import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
+import { type CookieNames, cookieReaders } from './cookies.ts';
 import { hold, mayHold, maySend, waitForTurn } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, startSession } from './domain/signin.ts';
-import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 import { answerRequest, serverFailed } from './remoting.ts';
 import { settings } from './settings.ts';
@@ -66,8 +66,8 @@ function refuseTooMuch(who: string, length: number, isSignedIn: boolean) {
 }
 
 /** `keeps` says how the browser keeps the server's cookies where that differs from the app's. */
-export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps: CookieSerializeOptions = {}) {
-  const { keysIn, sessionIn } = knownBy(cookies);
+export async function serveCalls(calls: FastifyInstance, cookies: CookieNames, keeps: CookieSerializeOptions = {}) {
+  const { keysIn, sessionIn } = cookieReaders(cookies);
   const keptBy = (request: FastifyRequest) => ({ ...cookieOptions(request), ...keeps });
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
     // A device has one session: whoever was signed in there before is signed out.

@@ -15,7 +15,7 @@ async function findProblems() {
   let works = true;
   try {
     // A server that can read and not save doesn't work either.
-    store.save('setting', { name: 'health' }, { value: new Date().toISOString() });
+    store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
     const { waiting, failing } = outboxState();
     if (isFlooded()) {
       problems.push(

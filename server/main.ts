@@ -14,9 +14,9 @@ import { fillDemo } from './demo/demo.ts';
 import { serveDemo } from './demo/serve.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
-import { followFiles } from './domain/institutes.ts';
+import { reapplyFilesAfterSessionChange } from './domain/institutes.ts';
 import { mailFeed } from './domain/mailings.ts';
-import { followCalendar } from './domain/moves.ts';
+import { announceSessionChanges } from './domain/moves.ts';
 import { deliver } from './domain/outbox.ts';
 import { serveHealth } from './health.ts';
 import { log } from './log.ts';
@@ -105,13 +105,13 @@ export async function startServer() {
     [removeForgotten, 3_600_000],
     [mailFeed, 30_000],
     [deliver, 30_000],
-    [followCalendar, 30_000],
+    [announceSessionChanges, 30_000],
     [remindOfEnquiries, 30_000],
   ] as const) {
     void tryWork(work);
     setInterval(tryWork, pause, work).unref();
   }
-  void tryWork(followFiles);
+  void tryWork(reapplyFilesAfterSessionChange);
   const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);

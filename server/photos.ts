@@ -2,12 +2,12 @@
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { type Drawing, drawingReply, photoModule, readDrawing } from '../contract/services/exams.ts';
+import { type CookieNames, cookieReaders } from './cookies.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { keepFile, receiveFile, removeFile, removeUnusedFiles } from './domain/files.ts';
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
-import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 
 /** The bytes of a JPEG as a data address; nothing when it is anything else. */
@@ -36,8 +36,8 @@ export async function takeDrawing(
   return isPlaced ? id : undefined;
 }
 
-export async function servePhotos(server: FastifyInstance, cookies: Cookies) {
-  const { callerIn } = knownBy(cookies);
+export async function servePhotos(server: FastifyInstance, cookies: CookieNames) {
+  const { callerIn } = cookieReaders(cookies);
   // Before the body is read: strangers could send a lot.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>

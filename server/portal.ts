@@ -2,7 +2,7 @@
 import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
-import { knownBy } from './known.ts';
+import { cookieReaders } from './cookies.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
@@ -24,7 +24,7 @@ export async function servePortal(server: FastifyInstance) {
   await server.register(async files => {
     // The addresses of opened files stand in the browser's history: while the portal is locked, they lead nowhere.
     files.addHook('onRequest', async (request, reply) => {
-      if (!knownBy(portalCookies).callerIn(request)) return reply.code(404).send();
+      if (!cookieReaders(portalCookies).callerIn(request)) return reply.code(404).send();
     });
     files.addHook('onSend', async (_, reply) => {
       void reply.header('Cache-Control', 'no-store');

@@ -5,7 +5,7 @@ import { type Alert, tagOf } from '../contract/topics.ts';
 import { hour } from './domain/clock.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
-import { keptValue } from './store/store.ts';
+import { persistentValue } from './store/store.ts';
 
 const longestWait = 10_000;
 /** Seconds for which a push service keeps news for a phone that is off. */
@@ -21,7 +21,7 @@ export interface Phone {
 /** Push services take news for a phone only from whoever holds the pair of the key that its browser was given. */
 let keys: { publicKey: string; privateKey: string } | undefined;
 function keyPair() {
-  keys ??= JSON.parse(keptValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<
+  keys ??= JSON.parse(persistentValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<
     typeof keys
   >;
   return keys;

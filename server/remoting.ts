@@ -83,12 +83,12 @@ export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Cal
 export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
   register(service, handlers);
 
-const asMarkup = (value: unknown): unknown => {
+const textsToMarkup = (value: unknown): unknown => {
   if (typeof value === 'string') return /[<>&]/.test(value) ? toMarkup(value) : value;
-  if (Array.isArray(value)) return value.map(asMarkup);
+  if (Array.isArray(value)) return value.map(textsToMarkup);
   if (!value || typeof value !== 'object' || value instanceof Date) return value;
   const record: Record<string, unknown> = {};
-  for (const name of Object.keys(value)) record[name] = asMarkup((value as typeof record)[name]);
+  for (const name of Object.keys(value)) record[name] = textsToMarkup((value as typeof record)[name]);
   return record;
 };
 
@@ -103,7 +103,7 @@ export interface Sender {
 }
 
 /** A method of this name, or one that only the institutes of these types have. */
-function methodOf({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
+function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
   const addresses = [name, ...types.map(type => `${name} ${type}`)];
   const found = addresses.map(address => served.get(address)).find(Boolean);
@@ -119,7 +119,7 @@ function handle(found: Served, sent: WireCall['args'], caller: Caller) {
   if (!readValues(found.method, args)) return invalid;
   const toWire = (reply: unknown) => {
     const wire = replyToWire(found.method.reply, reply);
-    return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
+    return travelsAsMarkup(found.context) ? textsToMarkup({ errorCode: null, ...(wire as object) }) : wire;
   };
   const reply = found.run(caller as never, args as never);
   if (!(reply instanceof Promise)) return toWire(reply);
@@ -127,7 +127,7 @@ function handle(found: Served, sent: WireCall['args'], caller: Caller) {
 }
 
 /** What the calls of one request have in common. */
-interface Calling {
+interface RequestState {
   context: string;
   visitor: Visitor;
   /** Finds the open account, when the first call needs it. */
@@ -135,14 +135,14 @@ interface Calling {
   /** The account for which the page was opened, as its address says. */
   page: number | undefined;
 }
-async function answer(call: WireCall, { context, visitor, findCaller, page }: Calling, key: string | undefined) {
+async function answer(call: WireCall, { context, visitor, findCaller, page }: RequestState, key: string | undefined) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const open = findCaller();
   // The person has opened another account since: what was written in the one before is still on its way.
   const isLate = !!open && !!page && page !== open.account;
   const writer = isLate ? visitor.session && callerWith(visitor.session, page) : open;
   // Without a session the institute is unknown, and any kind will do: the caller is told to open the account again.
-  const found = methodOf(call, context, writer ? [writer.type] : Object.values(orgTypes));
+  const found = findMethod(call, context, writer ? [writer.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = found.method;
   if (right === 'public')
     return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
@@ -162,7 +162,7 @@ async function answer(call: WireCall, { context, visitor, findCaller, page }: Ca
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const session = sessionByKey(sender.session);
   const who = session?.phone ?? sender.address ?? '';
-  const troubles = new Troubles();
+  const troubles = new RequestErrors();
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
@@ -177,7 +177,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       if (caller) hearFrom(caller.device);
       return caller;
     }
-    const calling: Calling = { context, visitor, findCaller, page: accountIn(request.page) };
+    const calling: RequestState = { context, visitor, findCaller, page: accountIn(request.page) };
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {
@@ -208,7 +208,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
 export const serverFailed = 'Something went wrong on the server. Please try again.';
 
 /** What went wrong in one request. The log gets a line for all that was refused, and one for each method that failed. */
-class Troubles {
+class RequestErrors {
   readonly #found = new Map<string, { event: string; where: string; error: unknown; times: number }>();
 
   /** Answers what the caller reads; the log gets where it happened, never what was sent. */

@@ -22,17 +22,17 @@ import { sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicsOf } from '../contract/topics.ts';
 import { setClock, today } from './domain/clock.ts';
-import { followCalendar } from './domain/moves.ts';
+import { announceSessionChanges } from './domain/moves.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { store } from './store/store.ts';
-import { type Acting, actAs, openDemo } from './testing.ts';
+import { type ActingPerson, actAs, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const nina = () => actAs('9000000008');
-const groupsOf = async (who: Acting) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
+const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 const placeOf = async (title: string, session?: string) =>
   (await asha(session).service(placeService).places({ list: 'used' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
@@ -46,7 +46,7 @@ async function promote(place: string, session: string, next: string, target: str
     .promoteStudents({ ...step, target, charges: false });
 }
 /** What a phone that stays on is told from now on, until `end`. */
-function listen(phone: Acting) {
+function listen(phone: ActingPerson) {
   const heard: string[] = [];
   const closing = new EventTarget();
   const raw = { writeHead() {}, on: closing.addEventListener.bind(closing), write: heard.push.bind(heard) };
@@ -76,7 +76,7 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
   // Nobody has switched the next session on: it begins on its day, because students have a place in it.
   await promote('6 A', running.id, '7 A', target);
-  const subjects = async (who: Acting) =>
+  const subjects = async (who: ActingPerson) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
   const before = await subjects(nina());
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
@@ -263,7 +263,7 @@ test('a folder of the drive for one class is that of its next pupils on the firs
   await promote('6 A', running!.id, '7 A', next!.id);
   await promote('7 B', running!.id, '8 B', next!.id);
   const younger = () => actAs('9000000004');
-  const see = (...people: Acting[]) =>
+  const see = (...people: ActingPerson[]) =>
     Promise.all(
       people.map(async who =>
         (await who.service(feedService).dashboard({ part: 'all' })).folders!.some(({ name }) => name === 'Maps'),
@@ -318,10 +318,10 @@ test('phones hear when the later year takes over in the holidays: as the last on
   const { id, name, starts, ends } = next!;
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
   setClock(Date.parse(`${running!.ends}T20:00:00+05:30`));
-  await followCalendar();
+  await announceSessionChanges();
   const { hear, end } = listen(actAs('9000000003', ({ className }) => className === '10'));
   setClock(Date.parse(`${starts}T00:01:00+05:30`));
-  await followCalendar();
+  await announceSessionChanges();
   assert.deepEqual(hear(), ['data: places\n\n']);
   await promote('7 B', running!.id, '8 B', id);
   await promote('6 A', running!.id, '7 A', id);
@@ -358,7 +358,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
     mail: '',
   });
   const chat = ella().service(chatService);
-  const group = async (who: Acting, wanted: string) =>
+  const group = async (who: ActingPerson, wanted: string) =>
     (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
   const teach = async (first: string, phones: string, wanted: string) => {
     const born = { birth: '1990-02-03', gender: 'F', last: 'Roy', mail: '' };
@@ -380,7 +380,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   await teach('Uma', '9000000023', 'One (B)');
   assert.deepEqual(await groupsOf(actAs('9000000023')), ['Staff']);
 
-  const sheet = async (who: Acting) =>
+  const sheet = async (who: ActingPerson) =>
     (await who.service(attendanceService).classSheet({ group: await group(who, 'One'), branch: '', type: 'S' })).people;
   setClock(Date.parse('2027-03-31T12:00+05:30'));
   assert.equal((await sheet(ines())).length, 1);

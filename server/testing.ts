@@ -36,14 +36,14 @@ export async function openDemo() {
   await fillDemo();
 }
 
-export interface Acting {
+export interface ActingPerson {
   account: Account;
   /** What travels beside the body of each call; tests may change it. */
   sender: Sender;
   service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
 /** Somebody with an open account: the number's first, or the one that `which` chooses. */
-export function actAs(phone: string, which: (account: Account) => boolean = () => true, supplied = {}): Acting {
+export function actAs(phone: string, which: (account: Account) => boolean = () => true, supplied = {}): ActingPerson {
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, true);
   const { type, role, loginId: id, loginKey: key } = account;

@@ -6,7 +6,7 @@ import { opaque } from './domain/secrets.ts';
 import { addPart, keyOfPart, pictureKey } from './domain/website.ts';
 import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
-import type { Acting } from './testing.ts';
+import type { ActingPerson } from './testing.ts';
 
 /** A record of Greenfield for each kind: a new kind brings its own. */
 const records: Record<keyof Kinds, () => string> = {
@@ -145,7 +145,7 @@ type Served = ReturnType<typeof servedMethods>[number];
 /** Calls a method with records of Greenfield, and in the place of all else with the value of its name, or something. */
 export async function tryMethod(
   { address, method }: Served,
-  by: Record<'S' | 'C', Acting>,
+  by: Record<'S' | 'C', ActingPerson>,
   values: Partial<Record<string, string>> = {},
 ) {
   const args = Object.fromEntries(

@@ -6,6 +6,7 @@ import { finished } from 'node:stream/promises';
 import multipart, { type MultipartFile } from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/uploads.ts';
+import { type CookieNames, cookieReaders } from './cookies.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import { minute, now } from './domain/clock.ts';
@@ -25,7 +26,6 @@ import {
 import { logoOf } from './domain/logo.ts';
 import { opaque, reveal } from './domain/secrets.ts';
 import { isOnWebsite } from './domain/website.ts';
-import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
@@ -61,7 +61,7 @@ async function isPicture(path: string) {
 /** How long the address of a file for a viewer works. */
 const ticketLife = 10 * minute;
 
-export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
+export async function serveFiles(server: FastifyInstance, cookies: CookieNames) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
@@ -69,7 +69,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     defParamCharset: 'utf8',
   });
 
-  const { sessionIn, callerIn, senderIn } = knownBy(cookies);
+  const { sessionIn, callerIn, senderIn } = cookieReaders(cookies);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {

@@ -19,7 +19,7 @@ import { fileURLToPath } from 'node:url';
 import { fillDemo } from '../server/demo/demo.ts';
 import { now, today } from '../server/domain/clock.ts';
 import { steps } from '../server/store/schema.ts';
-import { store, turnOfDeployment } from '../server/store/store.ts';
+import { deploymentLock, store } from '../server/store/store.ts';
 import '../server/services/index.ts';
 
 const institutes = 20;
@@ -286,9 +286,9 @@ export async function openInstitutes() {
     store.transaction(() => {
       const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
       fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
-    }, turnOfDeployment);
+    }, deploymentLock);
     for (let number = 1; number < institutes; number++)
-      store.transaction(() => fillSchool(newSchool(number), number), turnOfDeployment);
+      store.transaction(() => fillSchool(newSchool(number), number), deploymentLock);
     store.close();
     mkdirSync(kept, { recursive: true });
     for (const old of readdirSync(kept)) rmSync(join(kept, old));

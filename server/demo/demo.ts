@@ -4,7 +4,7 @@ import { book } from '../domain/ledger.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { suggest } from '../domain/suggestions.ts';
-import { store, turnOfDeployment } from '../store/store.ts';
+import { deploymentLock, store } from '../store/store.ts';
 import { fillAssignments } from './assignments.ts';
 import { fillChat } from './chat.ts';
 import { applyFiles, fillInstitutes } from './classes.ts';
@@ -59,7 +59,7 @@ export async function fillDemo() {
     fillTests(institutes);
     fillWebsite(institutes);
     orderFeed();
-  }, turnOfDeployment);
+  }, deploymentLock);
 }
 
 const spend = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>

@@ -2,7 +2,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { now, setClock, wireTime } from '../domain/clock.ts';
 import { remindOfEnquiries } from '../domain/enquiries.ts';
-import { followCalendar } from '../domain/moves.ts';
+import { announceSessionChanges } from '../domain/moves.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { settings } from '../settings.ts';
 import { outboxPage } from './outbox-page.ts';
@@ -25,7 +25,7 @@ export async function serveDemo(server: FastifyInstance) {
     const time = request.query.now ? Date.parse(request.query.now) : Date.now();
     if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
     setClock(time);
-    await followCalendar();
+    await announceSessionChanges();
     remindOfEnquiries();
     return { now: wireTime(now()) };
   });

@@ -7,7 +7,7 @@ import { noticeService } from '../../contract/services/notices.ts';
 import { startPushService } from '../push-testing.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 import { addPhone } from './alerts.ts';
 import { takeAttendance } from './attendance.ts';
 import { today } from './clock.ts';
@@ -21,13 +21,13 @@ before(async () => {
 });
 after(() => service.end());
 
-const session = ({ sender }: Acting) => sessionByKey(sender.session)!;
+const session = ({ sender }: ActingPerson) => sessionByKey(sender.session)!;
 async function until(isTrue: () => boolean) {
   for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
   assert.ok(isTrue());
 }
 /** A phone on which somebody is signed in and has allowed it. */
-function phoneOf(who: Acting, status?: number) {
+function phoneOf(who: ActingPerson, status?: number) {
   const { subscription, heard } = service.phone(status);
   assert.ok(addPhone(session(who), subscription));
   return async (...texts: string[]) => {

@@ -73,7 +73,7 @@ export const alertPhones = (
   audience: readonly Group[],
   { cause = 0, about }: { cause?: number; about?: string } = {},
 ) =>
-  store.afterwards(() =>
+  store.afterCommit(() =>
     setImmediate(() => {
       if (!store.isOpen) return;
       try {

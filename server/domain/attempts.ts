@@ -2,7 +2,7 @@
  * How many one-time passwords are sent, and how many wrong ones can be tried: by number, by device and by address. What
  * happens beyond these limits stands in `codes.ts`.
  */
-import { store, turnOfNumber } from '../store/store.ts';
+import { phoneLock, store } from '../store/store.ts';
 import { dayLength, hour, now } from './clock.ts';
 import { fingerprint } from './secrets.ts';
 
@@ -47,7 +47,7 @@ export const noteAttempt = (what: Attempt, number: string, source: string, time 
 /** What is tried for a number side by side is counted one after the other. */
 export function inTurn<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - dayLength);
-  return store.transaction(attempt, turnOfNumber(number));
+  return store.transaction(attempt, phoneLock(number));
 }
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */

@@ -36,7 +36,7 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   read: account =>
     store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
       ?.days,
-  write: (account, days) => store.save('attendance', { account, academic_session: id }, { days }),
+  write: (account, days) => store.upsert('attendance', { account, academic_session: id }, { days }),
 });
 export const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
 export const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>

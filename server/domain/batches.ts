@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
-import { classChanged } from './moves.ts';
+import { announceClassChange } from './moves.ts';
 import { duplicate, fullNameSql, isTaken, rename } from './names.ts';
 import { addSection } from './places.ts';
 import { isStaffSql } from './roles.ts';
@@ -62,8 +62,8 @@ export const saveBatch = (caller: Caller, { id, course }: { id?: number; course:
     if (isTaken('section', name, { branch: caller.branch, class: course }, id)) return duplicate;
     if (id) rename('section', id, name);
     const section = id ?? addSection(caller, { id: course }, name);
-    store.save('batch', { section }, { starts, ends, until, admission_fee: admissionFee, monthly_fee: monthlyFee });
-    classChanged(caller, course);
+    store.upsert('batch', { section }, { starts, ends, until, admission_fee: admissionFee, monthly_fee: monthlyFee });
+    announceClassChange(caller, course);
     return undefined;
   });
 

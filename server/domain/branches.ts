@@ -76,4 +76,4 @@ export type Address = Omit<BranchAddress, 'id' | 'name'>;
 export const changeAddress = (
   { id }: Branch,
   { code, mail, phone, address, postcode, city, state, country }: Address,
-) => store.save('branch_details', { branch: id }, { code, mail, phone, address, postcode, city, state, country });
+) => store.upsert('branch_details', { branch: id }, { code, mail, phone, address, postcode, city, state, country });

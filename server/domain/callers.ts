@@ -48,7 +48,7 @@ export function openAccount(session: Session, address: LoginAddress, knownKey?: 
         row.id,
         now(),
       );
-      store.save('visit', { account: row.id }, { day: today() });
+      store.upsert('visit', { account: row.id }, { day: today() });
     });
   } catch (error) {
     if (!isDiskFull(error)) throw error;

@@ -102,7 +102,7 @@ export function addMember({ id }: Group, account: number) {
     id,
     account,
   )!;
-  return store.isAdding('chat_member', member.id);
+  return store.noteAdded('chat_member', member.id);
 }
 export const membershipOf = (id: string | undefined) =>
   store.one<{ id: number; group: number; account: number }>(

@@ -24,7 +24,7 @@ export const checkInPlace = ({ branch }: Caller) =>
 export const setCheckInPlace = (
   { branch }: Caller,
   { latitude, longitude, range, starts, latest, ends }: CheckInPlace,
-) => store.save('check_in_place', { branch }, { latitude, longitude, range, starts, latest, ends });
+) => store.upsert('check_in_place', { branch }, { latitude, longitude, range, starts, latest, ends });
 
 export interface Times {
   account: number;

@@ -138,7 +138,7 @@ const sharedName = 'all ';
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
-  store.save('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
+  store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
 /** Answers what a code of four digits is compared with. */
 function tryOwn(number: string, asker: Asker, source: string) {

@@ -329,7 +329,7 @@ export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chap
   const values = Object.values(ends);
   store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
   const found = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
-  return store.isAdding(table, found.id);
+  return store.noteAdded(table, found.id);
 }
 export function linkAuthor(subject: number, account: number) {
   store.run('delete from former_author where learning_subject = ? and account = ?', subject, account);

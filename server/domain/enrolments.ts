@@ -50,7 +50,7 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, first: 
         author: caller.account,
       });
     }
-    return store.isAdding('enrolment', joined.id);
+    return store.noteAdded('enrolment', joined.id);
   });
 
 /** Answers the account of the new student. Whoever was here before comes back with all that is known. */

@@ -186,7 +186,7 @@ export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instruc
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** An exam that was published once can't be deleted any more. */
 export function publish({ id }: Exam) {
-  store.isAdding('published_exam', id);
+  store.noteAdded('published_exam', id);
   store.change('exam', id, { state: stateLetters.published, locked: 1 });
 }
 /** Whether an exam that was published is no draft again: then a call that publishes it asks for nothing new. */

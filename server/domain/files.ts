@@ -124,7 +124,7 @@ export function removeFile(id: string) {
   const file = fileOf(id);
   if (!file) return;
   store.run('delete from file where id = ?', file.id);
-  store.afterwards(() => {
+  store.afterCommit(() => {
     for (const preview of [false, true]) rmSync(pathOf(file.id, preview), { force: true });
   });
 }

@@ -5,10 +5,10 @@ import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
+import { type InstituteInWork, type NamedRow, type Report, syncRows } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
 import { keepPerson, type Names, personOf } from './persons.ts';
 import { isStaffSql } from './roles.ts';
-import { type Place, type Report, type Row, settle } from './settling.ts';
 
 type BranchEntry = Institute['branches'][number]['value'];
 interface StoredBranch {
@@ -46,7 +46,7 @@ export const readLines = (administrators: string) =>
     });
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
-export function saveAdministrators({ branches }: Institute, place: Place) {
+export function saveAdministrators({ branches }: Institute, place: InstituteInWork) {
   const dismissed: Names[] = [];
   for (const { name, value } of branches) {
     const branch = branchNamed(place.id, name);
@@ -71,7 +71,7 @@ export function saveAdministrators({ branches }: Institute, place: Place) {
     for (const added of branchesOfApp(place.id)) dismiss(added.id, person);
   }
 }
-function appoint(person: Names, branch: Row, { id, head, report }: Place) {
+function appoint(person: Names, branch: NamedRow, { id, headBranch: head, report }: InstituteInWork) {
   const came = admit(branch.id, person);
   if (came === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
   if (came === 'back') report.push(`${nameOf(person)} is an administrator of ${branch.name} again.`);
@@ -134,7 +134,7 @@ function saveHolding(before: StoredBranch, name: string, rule: BranchEntry['hold
 }
 
 /** Folders of the first level only come, since the app looks after them; those within also go, once they are empty. */
-export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: Place) {
+export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name, value } of branches) {
     const branch = branchNamed(id, name).id;
     for (const folder of value['drive folders']) {
@@ -160,9 +160,9 @@ function saveFoldersIn(
   report: Report,
 ) {
   const wanted = folders.map(({ name }) => ({ name, access: forEverybody }));
-  settle({ table: 'drive_folder', where, what: 'the folder' }, wanted, report, isEmptyFolder);
+  syncRows({ table: 'drive_folder', where, what: 'the folder' }, wanted, report, isEmptyFolder);
   for (const { name, value } of folders) {
-    const { id } = store.one<Row>(
+    const { id } = store.one<NamedRow>(
       'select id, name from drive_folder where parent = ? and name = ?',
       where.parent,
       name,
@@ -179,7 +179,7 @@ const specialRights = {
 } as const;
 /** The lists of people in the file who have one. */
 export const specialLists = Object.keys(specialRights) as (keyof typeof specialRights)[];
-export function saveSpecialRights({ branches }: Institute, { id, report, isUnchanged }: Place) {
+export function saveSpecialRights({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name: branch, value } of branches) {
     const staff = store.all<{ id: number; access: string | null; phone: string; name: string }>(
       `select a.id, a.access, p.phone, ${fullNameSql} name from account a join person p on p.id = a.person

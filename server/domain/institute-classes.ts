@@ -2,27 +2,27 @@
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { today } from './clock.ts';
+import { type InstituteInWork, type NamedRow, syncRows } from './institute-rows.ts';
 import type { Grade } from './marks.ts';
 import { tellPeople } from './news.ts';
-import { type Place, type Row, settle } from './settling.ts';
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /** The classes of the running academic session and of later ones; a coaching institute's courses always. */
 export const classesToSet = (head: number) =>
-  store.all<Row & { runs: number }>(
+  store.all<NamedRow & { runs: number }>(
     `select c.id, c.name, case when y.id is null or y.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session y on y.id = c.academic_session
      where c.branch = ? and (y.id is null or y.id = ${runningSessionSql} or y.starts > ?) order by y.starts, c.position, c.id`,
     head,
     today(),
   );
-const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
+const isFor = (chosen: readonly string[], { name }: NamedRow) => !chosen.length || chosen.includes(name);
 
 export function savePrices(
   { 'fee names': names, 'class prices': prices }: Institute,
-  { head, report, isUnchanged }: Place,
+  { headBranch: head, report, isUnchanged }: InstituteInWork,
 ) {
-  settle(
+  syncRows(
     { table: 'fee_component', where: { branch: head }, what: 'the fee name' },
     names.map(name => ({ name })),
     report,
@@ -35,7 +35,7 @@ export function savePrices(
         one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
       ),
     );
-    settle(
+    syncRows(
       { table: 'class_fee', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the price` },
       wanted,
       report,
@@ -44,8 +44,8 @@ export function savePrices(
 }
 
 /** A subject in which somebody has more marks than the file allows. */
-function findTooManyMarks({ id }: Row, { name, value }: Institute['term exams'][number]) {
-  const marked = store.all<Row & { highest: number }>(
+function findTooManyMarks({ id }: NamedRow, { name, value }: Institute['term exams'][number]) {
+  const marked = store.all<NamedRow & { highest: number }>(
     `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
        join subject s on s.id = m.subject
      where x.class = ? and x.name = ? and s.graded = 0 and m.marks is not null group by s.id, s.name order by s.id`,
@@ -79,10 +79,10 @@ const isRatedBy = (area: number) =>
     area,
     area,
   );
-const publishedIn = ({ id }: Row) =>
-  store.all<Row>('select id, name from term_exam where class = ? and published = 1', id);
+const publishedIn = ({ id }: NamedRow) =>
+  store.all<NamedRow>('select id, name from term_exam where class = ? and published = 1', id);
 /** Tells those who have marks in an exam. */
-function tellResults({ id, name }: Row) {
+function tellResults({ id, name }: NamedRow) {
   const marked = store.all<{ account: number }>('select distinct account from mark where exam = ?', id);
   tellPeople(
     'Examination',
@@ -92,15 +92,15 @@ function tellResults({ id, name }: Row) {
 }
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 type Exam = Institute['term exams'][number];
-type Told = Pick<Place, 'report'>;
+type Told = Pick<InstituteInWork, 'report'>;
 
 /** Which subjects are marked in grades. Those that have marks already stay as they are. */
 function gradeSubjects(
-  schoolClass: Row,
+  schoolClass: NamedRow,
   graded: readonly string[],
-  { report, isUnchanged }: Pick<Place, 'report' | 'isUnchanged'>,
+  { report, isUnchanged }: Pick<InstituteInWork, 'report' | 'isUnchanged'>,
 ) {
-  const subjects = store.all<Row & { graded: number }>(
+  const subjects = store.all<NamedRow & { graded: number }>(
     'select id, name, graded from subject where class = ?',
     schoolClass.id,
   );
@@ -116,7 +116,7 @@ function gradeSubjects(
   }
 }
 /** The exams whose maximum marks can be those of the file: nobody has more already. */
-const openExams = (schoolClass: Row, exams: readonly Exam[], { report }: Told) =>
+const openExams = (schoolClass: NamedRow, exams: readonly Exam[], { report }: Told) =>
   exams.filter(exam => {
     const found = findTooManyMarks(schoolClass, exam);
     if (found) {
@@ -127,8 +127,8 @@ const openExams = (schoolClass: Row, exams: readonly Exam[], { report }: Told) =
     return !found;
   });
 /** Teachers enter marks for one exam of a class at a time: the exam before makes room. */
-function closeOther(schoolClass: Row, active: string, { report }: Told) {
-  const closed = store.one<Row>(
+function closeOther(schoolClass: NamedRow, active: string, { report }: Told) {
+  const closed = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
     schoolClass.id,
     active,
@@ -138,11 +138,19 @@ function closeOther(schoolClass: Row, active: string, { report }: Told) {
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
 }
 /** The subjects in which an exam has other maximum marks than in the rest. */
-function setMaxima(schoolClass: Row, { name, value }: Exam, { report }: Told) {
+function setMaxima(schoolClass: NamedRow, { name, value }: Exam, { report }: Told) {
   const maxima = value['other maximum'];
-  const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', schoolClass.id, name)!;
+  const { id } = store.one<NamedRow>(
+    'select id, name from term_exam where class = ? and name = ?',
+    schoolClass.id,
+    name,
+  )!;
   for (const { name: subject, value: maximum } of maxima) {
-    const found = store.one<Row>('select id, name from subject where class = ? and name = ?', schoolClass.id, subject);
+    const found = store.one<NamedRow>(
+      'select id, name from subject where class = ? and name = ?',
+      schoolClass.id,
+      subject,
+    );
     if (!found) continue;
     const isNew = store.run(
       `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
@@ -154,14 +162,14 @@ function setMaxima(schoolClass: Row, { name, value }: Exam, { report }: Told) {
     if (isNew) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
   const gone = store
-    .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
+    .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
     .filter(one => !maxima.some(({ name }) => name === one.name));
   for (const subject of gone) {
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
     report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);
   }
 }
-function saveExamsOf(schoolClass: Row, exams: readonly Exam[], told: Told) {
+function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], told: Told) {
   const open = openExams(schoolClass, exams, told);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -171,7 +179,7 @@ function saveExamsOf(schoolClass: Row, exams: readonly Exam[], told: Told) {
   }));
   closeOther(schoolClass, wanted.find(({ active }) => active)?.name ?? '', told);
   const shown = publishedIn(schoolClass);
-  settle(
+  syncRows(
     { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
     wanted,
     told.report,
@@ -182,9 +190,9 @@ function saveExamsOf(schoolClass: Row, exams: readonly Exam[], told: Told) {
 }
 export function saveExams(
   { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
-  place: Place,
+  place: InstituteInWork,
 ) {
-  const { head, report, isUnchanged } = place;
+  const { headBranch: head, report, isUnchanged } = place;
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,
@@ -193,8 +201,8 @@ export function saveExams(
     highest: to,
   }));
   keepGrades(head, bands);
-  settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
-  settle(
+  syncRows({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
+  syncRows(
     { table: 'rating_area', where: { branch: head }, what: 'the rating area' },
     areas.value.map(name => ({ name })),
     report,
@@ -235,7 +243,10 @@ function keepQuestions(poll: number, questions: Questions) {
   return isSame;
 }
 /** A poll is known by its text. When the file has it no more it is closed, and its answers stay. */
-export function savePolls({ polls, branches }: Institute, { id, head, report, isUnchanged }: Place) {
+export function savePolls(
+  { polls, branches }: Institute,
+  { id, headBranch: head, report, isUnchanged }: InstituteInWork,
+) {
   const classes = classesToSet(head).filter(({ runs }) => runs);
   const open: number[] = [];
   for (const poll of polls) {
@@ -247,7 +258,7 @@ export function savePolls({ polls, branches }: Institute, { id, head, report, is
         id,
         name,
       )!.branch;
-      const known = store.one<Row>(
+      const known = store.one<NamedRow>(
         'select id from poll where branch = ? and class is ? and text = ?',
         branch,
         schoolClass?.id ?? null,

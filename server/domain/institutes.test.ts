@@ -17,11 +17,11 @@ import { routeService } from '../../contract/services/routes.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 import { FileFaults } from '../written-file.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
-import { applyFile, applyInstitute, followFile } from './institutes.ts';
+import { applyFile, applyInstitute, reapplyFile } from './institutes.ts';
 
 before(openDemo);
 const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
@@ -136,7 +136,7 @@ test('a new school has one administrator, and what its file says of classes come
   assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
   // The office calls the class otherwise: it keeps its price.
   await classes.renameClass({ name: 'I', schoolClass: id });
-  followFile(7);
+  reapplyFile(7);
   applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', schoolClass: id });
@@ -186,7 +186,7 @@ test('what the file settles for screens holds at once', async () => {
   const { groups } = await ravi.service(chatService).groups();
   const { key, branch, type, kind } = groups.find(({ name }) => name === '7 B')!;
   const group = { group: key, branch, type, kind };
-  const phones = async (who: Acting) =>
+  const phones = async (who: ActingPerson) =>
     (await who.service(chatService).members(group)).members.filter(one => one.role === 'S' && one.phone).length;
   assert.equal(await phones(ravi), 0);
   assert.ok(await phones(asha));

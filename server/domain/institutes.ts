@@ -20,11 +20,11 @@ import {
   specialLists,
 } from './institute-branches.ts';
 import { classesToSet, saveExams, savePolls, savePrices } from './institute-classes.ts';
+import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { keepLogo, readLogo } from './logo.ts';
 import { personOf } from './persons.ts';
 import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
-import type { Place, Report, Row } from './settling.ts';
 
 /** Whether none of an institute's administrators is in the file: then it was copied from there, and kept the number. */
 function isOfOtherInstitute(id: number, branches: Institute['branches']) {
@@ -39,7 +39,7 @@ function isOfOtherInstitute(id: number, branches: Institute['branches']) {
 }
 
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
-function saveInstitute(institute: Institute, report: Report): Place {
+function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
   const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
@@ -73,7 +73,7 @@ function saveInstitute(institute: Institute, report: Report): Place {
   );
   keepInstitutePage(id, name);
   saveRules(id, rulesIn(institute), report);
-  const known = store.all<Row>(
+  const known = store.all<NamedRow>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
      where b.organisation = ? order by b.id`,
     id,
@@ -113,7 +113,7 @@ function saveInstitute(institute: Institute, report: Report): Place {
     'select id from branch where organisation = ? order by head desc, id limit 1',
     id,
   )!;
-  return { id, head, report };
+  return { id, headBranch: head, report };
 }
 
 /** Without the lines in which something stands: an empty line above it changes nothing. */
@@ -130,17 +130,17 @@ function saveRules(id: number, rules: Rules, report: Report) {
 /** Tells what waits for classes, subjects and people, which the app's screens make. */
 function reportAwaited(
   { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
-  { head, report }: Place,
+  { headBranch: head, report }: InstituteInWork,
 ) {
   const classes = classesToSet(head);
   const waiting = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
   if (!classes.length && waiting.length)
     report.push(`There are no classes yet. They get ${waiting.join(', ')} as soon as the app has them.`);
-  const subjects = store.all<Row>(
+  const subjects = store.all<NamedRow>(
     'select s.id, s.name from subject s join class c on c.id = s.class where c.branch = ?',
     head,
   );
-  const missing = (known: readonly Row[], names: readonly string[]) =>
+  const missing = (known: readonly NamedRow[], names: readonly string[]) =>
     [...new Set(names)].filter(name => name && !known.some(one => one.name === name));
   const awaited = [
     ...missing(classes, [
@@ -244,7 +244,7 @@ export function applyFile(path: string, text: string, only?: readonly Part[]) {
 }
 
 /** Classes, subjects and sessions come by the app: what the file says of them follows at once. */
-export function followFile(organisation: number) {
+export function reapplyFile(organisation: number) {
   const text = textBefore(organisation);
   try {
     if (text) applyInstitute(text, followingParts, false);
@@ -255,13 +255,13 @@ export function followFile(organisation: number) {
   }
 }
 /** A year may have begun while no server ran. Whoever calls meanwhile gets a turn after each institute. */
-export async function followFiles() {
+export async function reapplyFilesAfterSessionChange() {
   const turned = store.all<{ id: number }>(
     `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runningSessionSql('f.organisation')}, 0)`,
   );
   for (const { id } of turned) {
     await waitForTurn('institutes');
-    followFile(id);
+    reapplyFile(id);
   }
 }
 

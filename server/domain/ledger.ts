@@ -62,7 +62,7 @@ export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest
     `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,
     { ...sqlValues(caller, query), cancelled: Number(query.status === 'cancelled'), mode: query.mode },
     // What is booked later for an earlier day stands with that day.
-    { of: 'ledger l', by: 'l.day, l.id' },
+    { table: 'ledger l', orderBy: 'l.day, l.id' },
     page,
   );
 

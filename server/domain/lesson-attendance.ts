@@ -94,6 +94,6 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
     }),
     read: account => students.get(account)?.days ?? undefined,
     write: (account, days) =>
-      store.save('batch_attendance', { enrolment: students.get(account)!.enrolment, subject, year }, { days }),
+      store.upsert('batch_attendance', { enrolment: students.get(account)!.enrolment, subject, year }, { days }),
   };
 }

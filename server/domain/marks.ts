@@ -94,7 +94,7 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
       const key = { exam: exam.id, subject: subject.id, account: student };
-      store.save('mark', key, { marks: absent || marks === noMark ? null : marks, absent: Number(absent) });
+      store.upsert('mark', key, { marks: absent || marks === noMark ? null : marks, absent: Number(absent) });
     }
   });
 

@@ -108,4 +108,9 @@ interface SentSms {
 export const countSms = ({ branch }: Caller) =>
   store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n;
 export const smsOf = ({ branch }: Caller, page: PageRequest) =>
-  pageOf<SentSms>('select s.* from sms s where s.branch = :branch', { branch }, { of: 'sms s', by: 's.id' }, page);
+  pageOf<SentSms>(
+    'select s.* from sms s where s.branch = :branch',
+    { branch },
+    { table: 'sms s', orderBy: 's.id' },
+    page,
+  );

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { waitForTurn } from './budget.ts';
 import { today } from './clock.ts';
-import { followFile } from './institutes.ts';
+import { reapplyFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
 import { notify } from './push.ts';
 
@@ -22,13 +22,13 @@ export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly num
     accounts.map(account => ({ account })),
   );
 /** Called when a class, or a section of it, is new, gone or called otherwise. */
-export function classChanged({ type, organisation }: Caller, classId: number) {
+export function announceClassChange({ type, organisation }: Caller, classId: number) {
   addMissingGroups(organisation);
   tellPhones(type, [{ organisation, who: 'staff' }, { class: classId }]);
 }
 /** Called when another academic session may run: that concerns everybody in the institute. */
-export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
-  followFile(organisation);
+export function announceSessions({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
+  reapplyFile(organisation);
   addMissingGroups(organisation);
   tellPhones(type, [{ organisation, who: 'everybody' }]);
 }
@@ -36,19 +36,19 @@ export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'o
  * A session in which students have a place begins on its day: nobody has to switch it on. In the holidays before that day
  * it runs from its first student on.
  */
-export function letBegin(caller: Caller, session: number) {
+export function activateSession(caller: Caller, session: number) {
   const isNews = store.run(
     "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
     session,
     today(),
   );
   const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (isNews || running !== caller.academicSession) sessionsChanged(caller);
+  if (isNews || running !== caller.academicSession) announceSessions(caller);
 }
 
 let knownDay = today();
 /** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
-export async function followCalendar() {
+export async function announceSessionChanges() {
   const dayBefore = knownDay;
   // A test can also set the clock back.
   const [before, now] = [dayBefore, today()].sort() as [string, string];
@@ -63,7 +63,7 @@ export async function followCalendar() {
   try {
     for (const institute of turned) {
       await waitForTurn('calendar');
-      sessionsChanged(institute);
+      announceSessions(institute);
     }
   } catch (error) {
     // The database went away, and some institutes have not heard: the next time all of them are told.

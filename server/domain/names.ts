@@ -56,7 +56,7 @@ const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_mem
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {
-  const references = store.references(table).filter(({ name }) => !linkTables.includes(name));
+  const references = store.referencesTo(table).filter(({ name }) => !linkTables.includes(name));
   return references.some(({ name, column }) =>
     tablesWithin.includes(name)
       ? store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id).some(one => isUsed(name, one.id))

@@ -4,7 +4,7 @@ import type { Caller } from './accounts.ts';
 import { type AcademicSession, sessionOf } from './classes.ts';
 import { today } from './clock.ts';
 import { chargeForClass } from './fees.ts';
-import { letBegin, tellMoved } from './moves.ts';
+import { activateSession, tellMoved } from './moves.ts';
 import { leftBehindSql, type Place } from './places.ts';
 
 export interface Step {
@@ -83,7 +83,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
       if (charges) chargeForClass(accounts, step.to.class, 'new year');
       return accounts;
     });
-    if (moved.length) letBegin(caller, session.id);
+    if (moved.length) activateSession(caller, session.id);
     tellMoved(caller, moved);
     return moved.length;
   });

@@ -45,7 +45,7 @@ export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
     `select n.id, n.text, n.time, n.website, n.files, ${fullNameSql} author
      from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = :branch`,
     { branch },
-    { of: 'notice n', by: 'n.id' },
+    { table: 'notice n', orderBy: 'n.id' },
     page,
   );
 export const noticeOf = ({ branch }: Caller, id: string) =>

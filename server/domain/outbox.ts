@@ -5,7 +5,7 @@
 import { handOut, hasWay } from '../gateway.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
-import { store, turnOfDeployment } from '../store/store.ts';
+import { deploymentLock, store } from '../store/store.ts';
 import { minute, now, wireTime } from './clock.ts';
 import { giveBack } from './sms-balance.ts';
 
@@ -33,7 +33,7 @@ const keepMessage = (to: string, channel: Channel, text: string, sms?: number) =
 /** Sends a message once the running transaction is saved. `sms`: the line of the branch's SMS track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
   keepMessage(to, channel, text, sms);
-  store.afterwards(() => {
+  store.afterCommit(() => {
     void deliver();
   });
 }
@@ -108,7 +108,7 @@ const takeNext = () =>
     const found = nextDue('sms') ?? nextDue('mail');
     if (found) store.change('outbox', found.id, { next: now() + claimLength });
     return found;
-  }, turnOfDeployment);
+  }, deploymentLock);
 
 export const outboxState = () => ({
   ...store.one<{ waiting: number }>('select count(*) waiting from outbox where next is not null')!,

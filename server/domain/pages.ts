@@ -5,16 +5,16 @@ import { store } from '../store/store.ts';
 
 interface Order {
   /** The table that is listed, with its name in the query: "ledger l". */
-  of: string;
+  table: string;
   /** The columns that order it, the id last: "l.day, l.id". */
-  by: string;
+  orderBy: string;
 }
 
 /** `select` ends in its conditions. The anchor keeps its place also when it has left the list. */
 export function pageOf<Row>(
   select: string,
   values: Record<string, Value>,
-  { of, by }: Order,
+  { table: of, orderBy: by }: Order,
   { direction, anchor }: PageRequest,
 ): Row[] {
   const isNewer = direction === 'newer';

@@ -3,21 +3,21 @@ import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
 
 before(openDemo);
 const asha = () => actAs('9000000001');
-const people = (acting: Acting) => acting.service(peopleService);
-const place = async (acting: Acting, title: string) => {
+const people = (acting: ActingPerson) => acting.service(peopleService);
+const place = async (acting: ActingPerson, title: string) => {
   const { places } = await acting.service(placeService).places({ list: 'used' });
   return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
-const studentsOf = async (acting: Acting, title: string) =>
+const studentsOf = async (acting: ActingPerson, title: string) =>
   (await people(acting).students({ place: (await place(acting, title)).id })).students;
-const named = async (acting: Acting, title: string, name: string) =>
+const named = async (acting: ActingPerson, title: string, name: string) =>
   (await studentsOf(acting, title)).find(one => one.name === name)!;
 /** What the page sends of a student as it was listed. */
 const sent = ({ id, name, phone, other, mail, mother, father, address }: Awaited<ReturnType<typeof named>>) => ({
@@ -176,14 +176,14 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   assert.equal(accountsOf('9000000061').length, 1);
 });
 
-const staffOf = async (acting: Acting, name: string) =>
+const staffOf = async (acting: ActingPerson, name: string) =>
   (await people(acting).staff()).staff.find(one => one.name === name)!;
 const staff = (name: string) => staffOf(asha(), name);
 
 test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
-  const give = (acting: Acting, access: string) => people(acting).changeRights({ member: id, access });
+  const give = (acting: ActingPerson, access: string) => people(acting).changeRights({ member: id, access });
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
   assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);

@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
-import { letBegin, tellMoved } from './moves.ts';
+import { activateSession, tellMoved } from './moves.ts';
 import { duplicate, fullNameSql, instituteOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
@@ -152,7 +152,7 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
   );
   if (moved) return;
   store.addWithoutId('enrolment', { account: student, academic_session: session, class: to, section, since: today() });
-  if (session) letBegin(caller, session);
+  if (session) activateSession(caller, session);
 }
 
 /** Whether the caller would sign in with another number afterwards. */

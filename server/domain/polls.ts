@@ -40,6 +40,6 @@ export function saveAnswers({ account }: Caller, poll: Poll, ids: readonly strin
     return { question: question.id, option: chosenOption(question, answer) };
   });
   if (!chosen.length || chosen.some(({ option }) => option === undefined)) return false;
-  for (const { question, option } of chosen) store.save('poll_answer', { question, account }, { option });
+  for (const { question, option } of chosen) store.upsert('poll_answer', { question, account }, { option });
   return true;
 }

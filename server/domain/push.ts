@@ -42,7 +42,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  store.hear(passOn, reconnectAll);
+  store.listen(passOn, reconnectAll);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
   const timer = setInterval(() => reply.raw.write(':\n\n'), keepAlivePause);
   reply.raw.on('close', () => {
@@ -61,7 +61,7 @@ export function notify(topics: Iterable<string>, word: PushWord) {
   const asked = [...topics];
   const wanted = [...new Set([...asked, ...asked.flatMap(topicsOfStudents)])];
   for (let at = 0; at < wanted.length; at += mostTopics)
-    store.tell([word, ...wanted.slice(at, at + mostTopics)].join(' '));
+    store.broadcast([word, ...wanted.slice(at, at + mostTopics)].join(' '));
 }
 /** Passes on what one of the servers has told all of them. */
 function passOn(news: string) {

@@ -69,7 +69,7 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
   });
 function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {
   if (value) {
-    store.save('rating', { cycle: cycle.id, subject: subject.id, account: pupil, area: area.id }, { value });
+    store.upsert('rating', { cycle: cycle.id, subject: subject.id, account: pupil, area: area.id }, { value });
     return;
   }
   store.run(

@@ -4,7 +4,7 @@ import { peopleService, unprovedNumber } from '../../contract/services/people.ts
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo, resetClock } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, resetClock } from '../testing.ts';
 import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { reachAccounts } from './messages.ts';
@@ -15,14 +15,14 @@ before(openDemo);
 
 const maya = '9000000061';
 const address = 'maya@example.org';
-const own = (who: Acting) => who.service(timelineService);
-const isAsked = async (who: Acting) => (await own(who).contacts()).people[0]!.confirm;
-const give = (who: Acting, email: string) => own(who).changeOwnMail({ email, alternate: '', person: '' });
+const own = (who: ActingPerson) => who.service(timelineService);
+const isAsked = async (who: ActingPerson) => (await own(who).contacts()).people[0]!.confirm;
+const give = (who: ActingPerson, email: string) => own(who).changeOwnMail({ email, alternate: '', person: '' });
 const newest = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
 const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
 const asker = { device: 'a new phone', address: 'elsewhere' };
-const account = (who: Acting) => Number(who.account.member);
-const mailOf = (who: Acting) => reachAccounts([account(who)])[0]!.mail;
+const account = (who: ActingPerson) => Number(who.account.member);
+const mailOf = (who: ActingPerson) => reachAccounts([account(who)])[0]!.mail;
 
 test('an address takes notices and passwords once its link was followed by whoever knows the number', async () => {
   const child = actAs(maya);

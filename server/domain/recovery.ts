@@ -50,7 +50,7 @@ export function mailOf(caller: Caller) {
 
 /** Notes what the person has said to the question for a mail address. */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
-  store.save('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
+  store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
 /** Nobody writes any more to an address that its owner has taken back: a family has it in the record of each child. */
 export function forgetMail(caller: Caller) {
   const { account, phone } = caller;
@@ -108,7 +108,7 @@ export function followLink(key: string, number: string) {
 
 /** The number's owner hears of it, who may have left a phone with somebody. */
 export function prove(phone: string, address: string) {
-  store.save('proof', { phone, address: address.toLowerCase() }, { since: now() });
+  store.upsert('proof', { phone, address: address.toLowerCase() }, { since: now() });
   const where = masked(address);
   sendOut(
     phone,

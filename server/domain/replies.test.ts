@@ -19,7 +19,7 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
-import { type Acting, actAs, resetClock } from '../testing.ts';
+import { type ActingPerson, actAs, resetClock } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
@@ -38,7 +38,7 @@ after(() => {
   rmSync(folder, { recursive: true });
 });
 
-function notice({ service, sender }: Acting, text: string, key?: string, audience = 'A') {
+function notice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'A') {
   sender.key = key;
   const about = { title: 'Notice', text, audience: audience, ids: [], names: [], files: '', website: false };
   return service(noticeService).addNotice(about);
@@ -105,7 +105,11 @@ test('what a colleague took back since its reply was lost is added anew, and not
   const exam = opaque('exam', newest("exam where state = 'P'"));
   await asha.service(examService).publishExam({ exam, published: false });
 
-  const cases: { rows: string; add(who: Acting): Promise<unknown>; takeBack(who: Acting): Promise<unknown> }[] = [
+  const cases: {
+    rows: string;
+    add(who: ActingPerson): Promise<unknown>;
+    takeBack(who: ActingPerson): Promise<unknown>;
+  }[] = [
     {
       rows: 'receipt where cancelled = 0',
       add: who => who.service(counterService).addReceipt(receipt),
@@ -161,7 +165,7 @@ test('what a colleague took back since its reply was lost is added anew, and not
 test('what a colleague has said otherwise since, or taken back, is done again', async () => {
   const [asha, isha] = colleagues();
   const { id } = actAs('9000000002', ({ type }) => type === 'S').account;
-  const end = ({ service, sender }: Acting, ends: boolean) => {
+  const end = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;
     return service(peopleService).endMember({ member: id, ends, role: 'E' });
   };
@@ -173,7 +177,7 @@ test('what a colleague has said otherwise since, or taken back, is done again', 
   assert.ok(!isThere());
   await end(isha, false);
 
-  const calendar = (who: Acting, key: string) => {
+  const calendar = (who: ActingPerson, key: string) => {
     who.sender.key = key;
     return who.service(calendarService);
   };

@@ -45,7 +45,7 @@ const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCod
 const tablesNotCounted = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
 /** What the running call has added: the first record and others of its kind. Records of other kinds belong to those. */
 function addedByCall() {
-  const added = store.added.filter(record => !tablesNotCounted.includes(record.split(' ')[0]!));
+  const added = store.addedRecords.filter(record => !tablesNotCounted.includes(record.split(' ')[0]!));
   const [kind] = added[0]?.split(' ') ?? [];
   return added.filter(record => record.startsWith(`${kind} `)).join() || null;
 }

@@ -1,13 +1,13 @@
 /** Opaque ids, keys and hashes. */
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { keptValue } from '../store/store.ts';
+import { persistentValue } from '../store/store.ts';
 import { hashInTurn } from './budget.ts';
 
 let key = '';
 /** Signs a text: only this server can make the same letters of it. */
 export const signature = (text: string) => {
-  key ||= keptValue('key', () => randomBytes(32).toString('hex'));
+  key ||= persistentValue('key', () => randomBytes(32).toString('hex'));
   return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
 };
 

@@ -101,7 +101,7 @@ export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
 export const sessionsEndedWord = 'ended';
 export function endSession({ hash }: Session) {
   store.run('delete from session where hash = ?', hash);
-  store.tell(`${sessionsEndedWord} ${hash}`);
+  store.broadcast(`${sessionsEndedWord} ${hash}`);
 }
 const sessionsOf = (number: string) => store.all<Session>('select * from session where phone = ?', number);
 /** Signs the number out everywhere but in the session with this hash. */

@@ -179,7 +179,7 @@ export function keepAnswer(
   const givenTimes = { answer: given, files: Math.max(given, knownTimes.files), review: given };
   const times = withChanges(knownTimes, givenTimes, newer);
   const isNew = answer !== known.answer || files !== known.files;
-  store.save(
+  store.upsert(
     'exam_answer',
     { sheet: sheet.id, question: question.id },
     {
@@ -353,7 +353,7 @@ export const askForRecheck = ({ id }: Sheet, question: string) =>
     question,
   );
 export const saveMarks = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
-  store.save('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
+  store.upsert('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
 export const versionsOf = (sheet: Sheet | undefined, question: string) =>
   store.all<{ answer: string; files: string; time: number }>(
     'select answer, files, time from exam_version where sheet = ? and question = ? order by id',

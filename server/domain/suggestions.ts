@@ -42,7 +42,12 @@ export function suggestionsTo(caller: Caller, session: AcademicSession | undefin
           select id from enrolment where account = s.account and academic_session = :session),
           ${newestPlaceSql('s.account')})), '') class
     from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${isReadSql}`;
-  return pageOf<Suggestion>(query, { ...values, session: session?.id }, { of: 'suggestion s', by: 's.id' }, page);
+  return pageOf<Suggestion>(
+    query,
+    { ...values, session: session?.id },
+    { table: 'suggestion s', orderBy: 's.id' },
+    page,
+  );
 }
 export const suggestionsBy = ({ account }: Caller) =>
   store.all<Pick<Suggestion, 'title' | 'text' | 'time'>>(

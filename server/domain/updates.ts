@@ -18,7 +18,7 @@ export async function newerArchive(module: string, stamp: string): Promise<strin
 }
 
 /** The stamp of the archive that new devices install; a newer value would hide updates from them. */
-export const installedStamp = () =>
+export const newestStamp = () =>
   readFile(join(settings.archives, 'stamp'), 'utf8').then(
     text => text.trim(),
     () => null,

@@ -20,7 +20,7 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
     const video = await askSite(id);
     if (!video) return known;
     const { title, picture, embeddable } = video;
-    store.save('site_video', { id }, { title, picture, embeddable: Number(embeddable), time: now() });
+    store.upsert('site_video', { id }, { title, picture, embeddable: Number(embeddable), time: now() });
     return video;
   } catch {
     return known ?? (settings.demo ? demoVideo : undefined);

@@ -101,4 +101,4 @@ export const showOnWebsite = ({ id }: Video, isShown: boolean) =>
 export const removeVideo = ({ id }: Video) => store.run('delete from library_video where id = ?', id);
 /** The one that somebody watched last leads a category. */
 export const keepWatched = ({ account }: Caller, { category, id }: Video) =>
-  store.save('watched_video', { account, category }, { video: id });
+  store.upsert('watched_video', { account, category }, { video: id });

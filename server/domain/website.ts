@@ -45,7 +45,7 @@ export const textsOf = (branch: number, section: string, number = 1) =>
   partsOf(branch, section).find(part => part.number === number)?.texts ?? {};
 
 const replaceTexts = ({ branch, section, number }: Place, texts: Texts) =>
-  store.save('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
+  store.upsert('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
 /** Changes these texts of a part, and no others. */
 export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
   replaceTexts({ branch, section, number }, { ...textsOf(branch, section, number), ...texts });
@@ -57,7 +57,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   )!;
   const place = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
   replaceTexts(place, texts);
-  store.isAdding('website_part', `${branch} ${section} ${place.number}`);
+  store.noteAdded('website_part', `${branch} ${section} ${place.number}`);
   return place;
 }
 /** The row of a deleted part stays, so that no other part gets its number. */

@@ -15,8 +15,8 @@ import {
   subjectsOf,
 } from '../domain/classes.ts';
 import { keepFolders } from '../domain/drive.ts';
-import { followFile } from '../domain/institutes.ts';
-import { classChanged } from '../domain/moves.ts';
+import { reapplyFile } from '../domain/institutes.ts';
+import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import { invalid, noSession } from '../domain/refusals.ts';
@@ -29,27 +29,27 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
   if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
   keepFolders({ id });
   rename('class', id, name);
-  followFile(caller.organisation);
-  classChanged(caller, id);
+  reapplyFile(caller.organisation);
+  announceClassChange(caller, id);
   return {};
 }
 /** The groups of what is deleted go with it. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const refusal = removeUnused(table, id);
-  if (!('errorCode' in refusal)) classChanged(caller, classId);
+  if (!('errorCode' in refusal)) announceClassChange(caller, classId);
   return refusal;
 }
 function createSubject(caller: Caller, schoolClass: Class, name: string) {
   if (isTaken('subject', name, { class: schoolClass.id })) return duplicate;
   const id = addSubject(caller, schoolClass, name);
-  followFile(caller.organisation);
+  reapplyFile(caller.organisation);
   return { id };
 }
 const subjectHandlers = {
   renameSubject({ organisation }: Caller, { name, subject }: { name: string; subject: ClassPart }) {
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
     rename('subject', subject.id, name);
-    followFile(organisation);
+    reapplyFile(organisation);
     return {};
   },
   deleteSubject: (_: Caller, { subject }: { subject: ClassPart }) => removeUnused('subject', subject.id),
@@ -74,8 +74,8 @@ serve(classService, {
     if (!session) return noSession;
     if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
     const id = addClass(caller, session, { name, level, position });
-    followFile(organisation);
-    classChanged(caller, id);
+    reapplyFile(organisation);
+    announceClassChange(caller, id);
     return { id };
   },
   renameClass: (caller, { name, schoolClass }) => renameClass(caller, schoolClass, name),
@@ -84,13 +84,13 @@ serve(classService, {
   addSection(caller, { name, schoolClass }) {
     if (isTaken('section', name, { branch: caller.branch, class: schoolClass.id })) return duplicate;
     const id = addSection(caller, schoolClass, name);
-    classChanged(caller, schoolClass.id);
+    announceClassChange(caller, schoolClass.id);
     return { id };
   },
   renameSection(caller, { name, section }) {
     if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
     rename('section', section.id, name);
-    classChanged(caller, section.class);
+    announceClassChange(caller, section.class);
     return {};
   },
   deleteSection: (caller, { section }) => remove(caller, 'section', section.id, section.class),
@@ -106,8 +106,8 @@ serve(courseService, {
     const { head, organisation } = caller;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
     const id = addCourse(caller, name);
-    followFile(organisation);
-    classChanged(caller, id);
+    reapplyFile(organisation);
+    announceClassChange(caller, id);
     return { id };
   },
   renameCourse: (caller, { name, course }) => renameClass(caller, course, name),

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { timelineService } from '../../contract/services/timelines.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 
@@ -26,7 +26,7 @@ test('one post stands on several pages, and whoever sees them finds it with its 
   };
   await own.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
 
-  const seenBy = async (who: Acting, key: string, of: 'page' | 'person') =>
+  const seenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
     (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
   const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => seenBy(who, person, 'person')));
   assert.deepEqual(found, [2, 2, 0, 0]);

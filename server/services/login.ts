@@ -21,7 +21,7 @@ import {
   phoneOf,
   setPin,
 } from '../domain/signin.ts';
-import { installedStamp, newerArchive } from '../domain/updates.ts';
+import { newerArchive, newestStamp } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
@@ -117,7 +117,7 @@ servePublic(appLoginService, {
   },
 
   moduleUpdate: (_, { module, stamp }) => newerArchive(module, stamp),
-  timestamp: () => installedStamp(),
+  timestamp: () => newestStamp(),
 
   reportError(_, { error, user, phone, statement, frame, model, platform, version }) {
     const short = (text: string) => text.slice(0, 4000);

@@ -7,13 +7,13 @@ import { markService, memberResultService, readExamText, resultService } from '.
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const meera = () => actAs('9000000003');
 
-async function sheetOf(teacher: Acting, className = '7 B') {
+async function sheetOf(teacher: ActingPerson, className = '7 B') {
   const { groups } = await teacher.service(chatService).groups();
   const { key: group, type, branch } = groups.find(({ name }) => name === className)!;
   const sheet = await teacher.service(markService).markedSubjects({ group, type, branch });
@@ -119,7 +119,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   // Both branches have a class 10 without sections.
   await save();
   const record = [exam, own.subject, kiran].join('-');
-  const change = (who: Acting) =>
+  const change = (who: ActingPerson) =>
     who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
   await assert.rejects(change(actAs('9000000012')), refused(commonCodes.notAllowed));
   await change(asha);

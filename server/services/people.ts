@@ -11,7 +11,7 @@ import { masked } from '../domain/codes.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
-import { followFile } from '../domain/institutes.ts';
+import { reapplyFile } from '../domain/institutes.ts';
 import { duplicate } from '../domain/names.ts';
 import { waitingIn } from '../domain/next-class.ts';
 import {
@@ -110,7 +110,7 @@ serve(peopleService, {
       const refusal = changeMember(caller, member, entered, changed, newPlace);
       if (refusal) return refusal;
       // The institute's file names the staff whom it trusts by name and number.
-      if (!isStudent(member)) followFile(caller.organisation);
+      if (!isStudent(member)) reapplyFile(caller.organisation);
       // Whoever saves the own number again has heard no answer when it changed, and signs in with it since.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
       return { number: isOwnNumber ? personKey(entered.phone) : undefined };
@@ -144,7 +144,7 @@ serve(peopleService, {
     if (!areValidDetails(entered)) return invalid;
     if (findNamesake(caller, 'staff', entered)) return duplicate;
     const id = addAccount(caller, roles.staff, entered);
-    followFile(caller.organisation);
+    reapplyFile(caller.organisation);
     return { id };
   },
 

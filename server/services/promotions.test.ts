@@ -5,16 +5,16 @@ import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
-const find = async (who: Acting) =>
+const find = async (who: ActingPerson) =>
   (await who.service(communityService).newPosts({ newest: '0' })).promotions.find(({ heading }) =>
     heading.startsWith(banner.heading),
   );
-const heard = async (who: Acting) => {
+const heard = async (who: ActingPerson) => {
   const feed = who.service(feedService);
   const read = who.account.role === 'S' ? feed.studentFeed : feed.staffFeed;
   return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;

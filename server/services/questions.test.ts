@@ -4,7 +4,7 @@ import { courseService } from '../../contract/services/courses.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { newAnswer, noQuestion, questionService, readAccepted } from '../../contract/services/questions.ts';
 import { store } from '../store/store.ts';
-import { type Acting, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 const why = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
@@ -13,15 +13,15 @@ const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera'
 const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
 const nina = () => actAs('9000000008');
 const ravi = () => actAs('9000000002');
-const questions = (who: Acting) => who.service(questionService);
+const questions = (who: ActingPerson) => who.service(questionService);
 
 /** Asks on a topic of the demo; answers the question's key. */
-async function ask(who: Acting, text: string, more = {}) {
+async function ask(who: ActingPerson, text: string, more = {}) {
   const [topic] = (await who.service(courseService).search({ text: 'Tenses' })).topics;
   const { key } = await questions(who).ask({ lesson: topic!.key, text, files: '', topics: [], ...more });
   return key;
 }
-const thread = async (who: Acting, question: string) => {
+const thread = async (who: ActingPerson, question: string) => {
   const {
     questions: ownQuestions,
     accepted,
@@ -30,7 +30,7 @@ const thread = async (who: Acting, question: string) => {
   } = await questions(who).question({ question, from: 'list' });
   return { row: ownQuestions[0]!, accepted: accepted[0], answers, comments };
 };
-const answer = (who: Acting, question: string, text: string, key: string = newAnswer) =>
+const answer = (who: ActingPerson, question: string, text: string, key: string = newAnswer) =>
   questions(who).saveAnswer({ question, text, files: '', answer: key });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {

@@ -2,7 +2,7 @@
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
-import { sessionsChanged } from '../domain/moves.ts';
+import { announceSessions } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -31,7 +31,7 @@ serve(sessionService, {
     const refusal = refusalOfSession(caller, span);
     if (refusal) return refusal;
     const id = addSession(caller, span, source);
-    sessionsChanged(caller);
+    announceSessions(caller);
     return { id };
   },
 
@@ -40,14 +40,14 @@ serve(sessionService, {
     const refusal = refusalOfSession(caller, span, session.id);
     if (refusal) return refusal;
     changeSession(session, span);
-    sessionsChanged(caller);
+    announceSessions(caller);
     return {};
   },
 
   switchSession(caller, { session, value, changed }) {
     if (value === 'open' || value === 'closed') openSession(session, value === 'open');
     else showSession(session, value, changed);
-    sessionsChanged(caller);
+    announceSessions(caller);
     return {};
   },
 

@@ -7,7 +7,7 @@ import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData } from '../../contract/video-links.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
-import { type Acting, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
 /** The video site: it knows one video, and another that plays nowhere else. */
 const asked: string[] = [];
@@ -34,7 +34,7 @@ test('videos reach those whom their category is for, once they are published', a
   const plays = { name: 'Plays', language: '', reach: 'branch' };
   const counts = (id: number) =>
     Promise.all(
-      [asha, ravi, nina, leela, omar].map(async (who: Acting) => {
+      [asha, ravi, nina, leela, omar].map(async (who: ActingPerson) => {
         const { categories } = await who.service(videoService).categories();
         return categories.find(one => one.id === String(id))?.videos;
       }),
@@ -50,7 +50,7 @@ test('videos reach those whom their category is for, once they are published', a
   await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'audience', seen: [] });
   assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
 
-  const shownBy = ({ account }: Acting) =>
+  const shownBy = ({ account }: ActingPerson) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );

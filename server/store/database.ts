@@ -17,17 +17,17 @@ export interface Database {
   /** Answers how many rows changed. */
   run(sql: string, values: Values): number;
   /** Runs the statements of a step of the schema. */
-  build(step: string): void;
+  runSchemaStep(step: string): void;
   /**
    * Saves all of the work or nothing, as if nobody else were there: for that the work may run more than once. Transactions
    * with the same turn are saved one after the other.
    */
   transaction(work: () => void, turn?: number): void;
-  references(table: string): Reference[];
+  referencesTo(table: string): Reference[];
   /** Tells all servers that share the database, this one too. */
-  tell(news: string): void;
+  broadcast(news: string): void;
   /** From now on `listener` hears what is told, and `missed` is called when some of it may not have arrived. */
-  hear(listener: (news: string) => void, missed: () => void): void;
+  listen(listener: (news: string) => void, missed: () => void): void;
   close(): void;
 }
 

@@ -13,7 +13,7 @@ before(() => {
   if (skip) return;
   const address = newDatabase()!;
   [one, other] = [new PostgresDatabase(address), new PostgresDatabase(address)];
-  one.build('create table purse(id integer primary key, amount integer not null)');
+  one.runSchemaStep('create table purse(id integer primary key, amount integer not null)');
   one.run('insert into purse(id, amount) values (1, 0)', []);
 });
 after(() => {
@@ -29,11 +29,11 @@ test('a connection that the database has ended is made anew, and who may have mi
   const next = (what: string) => once(heard, what, { signal: AbortSignal.timeout(10_000) });
   const tell = (what: string) => heard.dispatchEvent(new Event(what));
   const begun = next('missed');
-  one.hear(tell, () => tell('missed'));
+  one.listen(tell, () => tell('missed'));
   await begun;
   const told = next('first');
   const missed = next('missed');
-  other.tell('first');
+  other.broadcast('first');
   await told;
   other.all(
     'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
@@ -43,12 +43,12 @@ test('a connection that the database has ended is made anew, and who may have mi
   assert.equal(amount(), 0);
   await missed;
   const again = next('second');
-  other.tell('second');
+  other.broadcast('second');
   await again;
 });
 
 test('institutes that save at the same time do not meet', { skip }, () => {
-  one.build('create table school(id integer primary key, amount integer not null)');
+  one.runSchemaStep('create table school(id integer primary key, amount integer not null)');
   one.run('insert into school(id, amount) select i, 0 from generate_series(1, 2) i', []);
   let runs = 0;
   const add = (database: PostgresDatabase, school: number, meanwhile = () => {}) =>

@@ -169,7 +169,7 @@ export class PostgresDatabase implements Database {
     this.#execute(sql, values);
     return Number(this.#connection.cmdTuples());
   }
-  build(step: string) {
+  runSchemaStep(step: string) {
     this.#makeReady();
     this.#command(stepToPostgres(step, this.#isTemporary ? 'pg_temp.' : ''));
   }
@@ -200,7 +200,7 @@ export class PostgresDatabase implements Database {
       }
     }
   }
-  references(table: string) {
+  referencesTo(table: string) {
     return this.all(
       `select t.relname name, f.attname "column" from pg_constraint c join pg_class t on t.oid = c.conrelid
          join pg_attribute f on f.attrelid = t.oid and f.attnum = c.conkey[1]
@@ -208,11 +208,11 @@ export class PostgresDatabase implements Database {
       [table],
     ) as unknown as Reference[];
   }
-  tell(news: string) {
+  broadcast(news: string) {
     if (this.#isTemporary) this.#listener(news);
     else this.run(`select pg_notify('${channel}', ?)`, [news]);
   }
-  hear(listener: (news: string) => void, missed: () => void) {
+  listen(listener: (news: string) => void, missed: () => void) {
     this.#listener = listener;
     this.#missed = missed;
     if (!this.#isTemporary && !this.#ear) this.#listen();

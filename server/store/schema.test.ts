@@ -8,14 +8,14 @@ import { newDatabase } from './testing.ts';
 
 function build() {
   const database = new SqliteDatabase();
-  for (const step of Object.values(steps)) database.build(step);
+  for (const step of Object.values(steps)) database.runSchemaStep(step);
   const tables = database.all("select name from sqlite_master where type = 'table'", []) as { name: string }[];
   return { database, tables: tables.map(({ name }) => name).filter(name => !name.startsWith('sqlite_')) };
 }
 
 test('whatever refers to a record is found by an index, however large its table is', () => {
   const { database, tables } = build();
-  const references = tables.flatMap(name => database.references(name));
+  const references = tables.flatMap(name => database.referencesTo(name));
   assert.ok(references.length > 200);
   const searched = references.filter(({ name, column }) => {
     const [plan] = database.all(`explain query plan select 1 from ${name} where ${column} = ?`, [1]);
@@ -68,15 +68,15 @@ test('an institute can have whatever the demo has: no column is written by the d
 
 test('a branch that was added before anybody could open it gets administrators', () => {
   const database = new SqliteDatabase();
-  database.build(steps.tables!);
-  database.build(`
+  database.runSchemaStep(steps.tables!);
+  database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill School', 'S');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1), (2, 9, 'Added', 0), (3, 9, 'Of the file', 0);
     insert into institute_branch(branch, name) values (1, 'Main'), (3, 'Of the file');
     insert into phone(number) values ('9000000001');
     insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
     insert into account(person, branch, role) values (7, 1, 'A'), (7, 1, 'S');`);
-  database.build(steps.openBranches!);
+  database.runSchemaStep(steps.openBranches!);
   assert.deepEqual(
     database.all('select branch, role from account where branch > 1', []).map(one => ({ ...(one as object) })),
     [{ branch: 2, role: 'A' }],
@@ -89,13 +89,13 @@ function before(step: string) {
   const address = newDatabase();
   const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
   const names = Object.keys(steps);
-  for (const name of names.slice(0, names.indexOf(step))) database.build(steps[name]!);
+  for (const name of names.slice(0, names.indexOf(step))) database.runSchemaStep(steps[name]!);
   return database;
 }
 
 test('each batch that a student is in keeps the attendance of the course, and the last one of who has left', () => {
   const database = before('attendanceOfBatches');
-  database.build(`
+  database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
     insert into phone(number) values ('9000000001');
@@ -110,7 +110,7 @@ test('each batch that a student is in keeps the attendance of the course, and th
       (31, 3, 1, 1, '2026-05-01', 1), (32, 3, 1, 2, '2026-04-01', 1);
     insert into lesson_attendance(account, subject, year, days) values
       (1, 1, 2025, 'XA'), (1, 1, 2026, 'XP'), (2, 1, 2026, 'AX'), (3, 1, 2026, 'LX');`);
-  database.build(steps.attendanceOfBatches!);
+  database.runSchemaStep(steps.attendanceOfBatches!);
   const kept = database.all('select enrolment, year, days from batch_attendance order by enrolment, year', []);
   assert.deepEqual(
     (kept as object[]).map(row => Object.values(row).join(' ')),
@@ -121,7 +121,7 @@ test('each batch that a student is in keeps the attendance of the course, and th
 
 test('copies of a test know each other, and their questions too', () => {
   const database = before('originsOfTests');
-  database.build(`
+  database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
     insert into learning_subject(id, branch, name, colour) values (1, 1, 'Physics', 'blue');
@@ -129,7 +129,7 @@ test('copies of a test know each other, and their questions too', () => {
       (1, 1, 'O', 'Light', '', 4, null), (2, 1, 'O', 'Light', '', 4, 1), (3, 1, 'O', 'Light', '', 4, 1);
     insert into test_question(id, test, text) values
       (11, 1, ''), (12, 1, ''), (13, 1, 'Why?'), (21, 2, ''), (22, 2, ''), (31, 3, 'Why?'), (32, 3, 'Gone');`);
-  database.build(steps.originsOfTests!);
+  database.runSchemaStep(steps.originsOfTests!);
   const origins = (table: string) =>
     (database.all(`select id, origin from ${table} where origin is not null order by id`, []) as object[]).map(row =>
       Object.values(row).join(' '),

@@ -54,7 +54,7 @@ export class SqliteDatabase implements Database {
   run(sql: string, values: Values) {
     return this.#statement(sql).run(...values).changes;
   }
-  build(step: string) {
+  runSchemaStep(step: string) {
     this.#file.exec(step);
   }
   transaction(work: () => void, turn?: number) {
@@ -63,17 +63,17 @@ export class SqliteDatabase implements Database {
     if (turn === undefined) run();
     else run.immediate();
   }
-  references(table: string) {
+  referencesTo(table: string) {
     return this.all(
       `select t.name, f."from" "column" from sqlite_master t, pragma_foreign_key_list(t.name) f
        where t.type = 'table' and f."table" = ?`,
       [table],
     ) as Reference[];
   }
-  tell(news: string) {
+  broadcast(news: string) {
     this.#listener(news);
   }
-  hear(listener: (news: string) => void) {
+  listen(listener: (news: string) => void) {
     this.#listener = listener;
   }
   close() {

@@ -12,14 +12,14 @@ export { isDamaged, isDiskFull, isForbidden } from './database.ts';
  * Transactions with the same turn are saved one after the other. The turn of an institute is its number, and what concerns
  * the whole deployment or one mobile number has another.
  */
-export const turnOfDeployment = 0;
+export const deploymentLock = 0;
 /** Below those of institutes. */
-export const turnOfNumber = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
+export const phoneLock = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
 
 /** The database is of a version that knows other tables. */
 export class OtherVersion extends Error {}
 
-const insertOf = (table: string, row: object) => {
+const insertSql = (table: string, row: object) => {
   const columns = Object.keys(row);
   return `insert into ${table}(${columns.map(name => `"${name}"`)}) values (${columns.map(() => '?')})`;
 };
@@ -29,7 +29,7 @@ class Store {
   /** Tasks that wait for the end of the running transaction. */
   #waiting: (() => void)[] | undefined;
   /** The rows that the running transaction has added so far, as "receipt 12". */
-  added: string[] = [];
+  addedRecords: string[] = [];
   isOpen = false;
 
   /** Opens the deployment's database, or without a folder one that goes with this process, and brings it up to date. */
@@ -40,8 +40,8 @@ class Store {
   }
   #bringUpToDate() {
     this.transaction(() => {
-      this.#database.build('create table if not exists step(name text primary key) without rowid');
-    }, turnOfDeployment);
+      this.#database.runSchemaStep('create table if not exists step(name text primary key) without rowid');
+    }, deploymentLock);
     const done = this.all<{ name: string }>('select name from step');
     if (done.some(({ name }) => !Object.hasOwn(steps, name))) {
       this.close();
@@ -52,9 +52,9 @@ class Store {
     for (const [name, step] of Object.entries(steps)) {
       this.transaction(() => {
         if (this.one('select 1 from step where name = ?', name)) return;
-        this.#database.build(step);
+        this.#database.runSchemaStep(step);
         this.addWithoutId('step', { name });
-      }, turnOfDeployment);
+      }, deploymentLock);
     }
   }
   close() {
@@ -70,12 +70,12 @@ class Store {
   /** Answers the id of the inserted row. */
   insert(sql: string, ...values: Values) {
     const id = this.#database.insert(sql, values);
-    if (this.#waiting) this.added.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
+    if (this.#waiting) this.addedRecords.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
     return id;
   }
   /** To be told by a handler what it has added, where that was no plain insert or not the first one. */
-  isAdding<Key extends number | string>(table: string, key: Key) {
-    if (this.#waiting) this.added.unshift(`${table} ${key}`);
+  noteAdded<Key extends number | string>(table: string, key: Key) {
+    if (this.#waiting) this.addedRecords.unshift(`${table} ${key}`);
     return key;
   }
   /** Answers how many rows changed. */
@@ -84,15 +84,15 @@ class Store {
   }
   /** Adds a row, named by its columns, and answers its id. */
   add(table: string, row: Record<string, Value>) {
-    return this.insert(insertOf(table, row), ...Object.values(row));
+    return this.insert(insertSql(table, row), ...Object.values(row));
   }
   /** Adds a row of a table without ids, or where nobody asks for the id. */
   addWithoutId(table: string, row: Record<string, Value>) {
-    return this.run(insertOf(table, row), ...Object.values(row));
+    return this.run(insertSql(table, row), ...Object.values(row));
   }
   /** Adds a row, unless one with the same key is there. Answers whether it was added, as 1 or 0. */
   addIfMissing(table: string, row: Record<string, Value>) {
-    return this.run(`${insertOf(table, row)} on conflict do nothing`, ...Object.values(row));
+    return this.run(`${insertSql(table, row)} on conflict do nothing`, ...Object.values(row));
   }
   /** Gives the row with this id, or those with these values, what `row` names. Answers how many there were. */
   change(table: string, which: number | string | Record<string, Value>, row: Record<string, Value>) {
@@ -106,14 +106,14 @@ class Store {
     );
   }
   /** Changes the row that `key` names, or adds it. A unique index has to have just the columns of `key`. */
-  save(table: string, key: Record<string, Value>, row: Record<string, Value>) {
+  upsert(table: string, key: Record<string, Value>, row: Record<string, Value>) {
     const columns = Object.keys(row).map(name => `"${name}" = excluded."${name}"`);
-    const sql = `${insertOf(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${columns}`;
+    const sql = `${insertSql(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${columns}`;
     return this.run(sql, ...Object.values(key), ...Object.values(row));
   }
   /**
    * Saves all of the work or nothing. The work runs again when another server was changing the same things, so what can't be
-   * taken back belongs into `afterwards`. Within one turn ids grow in the order of saving.
+   * taken back belongs into `afterCommit`. Within one turn ids grow in the order of saving.
    */
   transaction<T>(work: () => T, turn?: number): T {
     const isPart = !!this.#waiting;
@@ -122,7 +122,7 @@ class Store {
       this.#database.transaction(() => {
         if (!isPart) {
           this.#waiting = [];
-          this.added = [];
+          this.addedRecords = [];
         }
         result = work();
       }, turn);
@@ -137,33 +137,33 @@ class Store {
     return result;
   }
   /** Does something once everything is saved. */
-  afterwards(task: () => void) {
+  afterCommit(task: () => void) {
     if (this.#waiting) this.#waiting.push(task);
     else task();
   }
   /** The columns that refer to a table. */
-  references(table: string) {
-    return this.#database.references(table);
+  referencesTo(table: string) {
+    return this.#database.referencesTo(table);
   }
   /** Tells every server of the deployment, once everything is saved. */
-  tell(news: string) {
-    this.afterwards(() => {
+  broadcast(news: string) {
+    this.afterCommit(() => {
       try {
-        this.#database.tell(news);
+        this.#database.broadcast(news);
       } catch (error) {
         log('failed', { where: 'news', error });
       }
     });
   }
   /** `missed` is called when this server may have missed something. */
-  hear(listener: (news: string) => void, missed: () => void) {
-    this.#database.hear(listener, missed);
+  listen(listener: (news: string) => void, missed: () => void) {
+    this.#database.listen(listener, missed);
   }
 }
 export const store = new Store();
 
 /** A value that must outlive restarts, made on its first use. */
-export function keptValue(name: string, make: () => string): string {
+export function persistentValue(name: string, make: () => string): string {
   const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
   // Another server may make the value at the same time: the first one counts.
   if (!find()) store.addIfMissing('setting', { name, value: make() });

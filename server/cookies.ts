@@ -4,11 +4,11 @@ import { callerAt, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
 
 /** What the cookies are called. */
-export interface Cookies {
+export interface CookieNames {
   session: string;
   login: string;
 }
-export function knownBy(names: Cookies) {
+export function cookieReaders(names: CookieNames) {
   const keysIn = ({ cookies }: FastifyRequest) => ({ session: cookies[names.session], login: cookies[names.login] });
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   const callerIn = (request: FastifyRequest) =>

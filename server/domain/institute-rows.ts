@@ -4,27 +4,27 @@ import { store } from '../store/store.ts';
 /** What was done, in words for whoever runs the server. */
 export type Report = string[];
 /** The institute that is brought in line, with its head branch. */
-export interface Place {
+export interface InstituteInWork {
   id: number;
-  head: number;
+  headBranch: number;
   report: Report;
   /** The file is as it was: what it doesn't name was renamed in the app, and stays. */
   isUnchanged?: boolean;
 }
-export interface Row {
+export interface NamedRow {
   id: number;
   name: string;
 }
 
 /** Rows of a table as they should be: those that are known by the same name are changed, the others come and go. */
-export function settle(
+export function syncRows(
   { table, where, what }: { table: string; where: Record<string, number>; what: string },
   wanted: readonly Record<string, string | number>[],
   report: Report,
   mayRemove: (id: number) => boolean = () => true,
 ) {
   const conditions = Object.keys(where).map(column => `${column} = ?`);
-  const before = store.all<Record<string, string | number> & Row>(
+  const before = store.all<Record<string, string | number> & NamedRow>(
     `select * from ${table} where ${conditions.join(' and ')} order by id`,
     ...Object.values(where),
   );
