@@ -1,7 +1,7 @@
-/** This page's address says for whom it is open: pages that are installed on their own read it from there. */
+/** Writes the open account into the page's address, where separately installed pages read it. */
 import { addressOf } from '../../../contract/records.ts';
 import { account, name } from '../../frame/session.ts';
 
-/** The account's id stays in it: the server tells late calls of another account by that. */
+/** The address also has the account's id: by that the server recognises late calls of an account that was open before. */
 export const putAccountInAddress = () =>
   history.replaceState(null, '', `${addressOf(account, name)}&account=${account.id}`);

@@ -1,6 +1,6 @@
 /**
- * What the learning page keeps on the device: every list as it was last read, to be shown at once and without a
- * connection, and the topics that were opened last.
+ * The learning page's cache on the device. It has every list as the server last sent it, so that lists show at once and
+ * without a connection, and the topics that the student opened last.
  */
 import { escapeName, joiner, readName } from '../../../contract/attachments.ts';
 import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
@@ -11,21 +11,22 @@ import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
 
 /**
- * What a kept list has: subjects, chapters, topics, summaries, files, videos, questions with their answers and
- * comments, tests.
+ * What the rows of a cached list are. In the order of these codes: subjects, chapters, topics, summaries, files, videos,
+ * questions, answers, comments, tests.
  */
 export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT' | 'TEST';
-/** One row of a list: its ids, and its other values, which lie together in the column of names. */
+/** One row of a cached list. */
 export interface KeptRow {
   id: string;
   key: string;
+  /** All other values of the row. The table has them joined in one column. */
   parts: readonly (string | number | null)[];
-  /** Names of classes and authors, each joined by ",". */
+  /** The names of a subject's classes and of its authors, joined by ",". */
   classes?: string;
   authors?: string;
 }
 
-/** How rows of a method's table are kept: column by column. */
+/** Converts rows of a server reply to cached rows and back. Each of `columns` becomes one of the `parts`. */
 export const inColumns = <const S extends string>(columns: S) => ({
   pack: (row: RowOf<S> & { id: string; key: string }): KeptRow => ({
     id: row.id,
@@ -35,33 +36,34 @@ export const inColumns = <const S extends string>(columns: S) => ({
   read: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
-/** The condition for rows of the open account. */
-const own = ownRowsOf(lessons);
+/** The condition for the rows of the open account: all accounts of a device share the tables. */
+const ownRows = ownRowsOf(lessons);
 const { columns } = lessons;
-/** Nothing is read or written before the tables are as they should be. */
-const ready = prepareTables([lessons, visits]).catch(console.error);
+/** Resolves when the tables exist with all their columns. Everything that reads or writes them waits for it. */
+const tablesReady = prepareTables([lessons, visits]).catch(console.error);
 
-/** Whose rows they are. */
-const scope = {
+/** The columns that say to which account a row belongs, with the values of the open account. */
+const accountColumns = {
   [columns.member]: account.member,
   [columns.branch]: account.branch,
   [columns.section]: section,
   [columns.role]: account.role,
 };
-const pack = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
+const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
 
 const { parent: parentColumn, id, key, names, type, about } = columns;
-const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(scope)];
+const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(accountColumns)];
 /**
- * Puts the lists of one parent in the place of those that were kept before: in one step, so that no row is there twice.
+ * Caches the lists of one parent, such as the topics and files of a chapter. Each replaces the cached list of its kind,
+ * in one transaction, so that no row is there twice.
  */
 export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
-  await ready;
+  await tablesReady;
   await sql(
     Object.entries(lists).flatMap(([type, list]): Statement[] => [
       {
-        sql: `DELETE FROM ${lessons.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${own.sql}`,
-        values: [String(parent), type, ...own.values],
+        sql: `DELETE FROM ${lessons.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownRows.sql}`,
+        values: [String(parent), type, ...ownRows.values],
       },
       {
         sql: `INSERT INTO ${lessons.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
@@ -69,16 +71,17 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
           String(parent),
           id,
           key,
-          pack(parts),
+          joinParts(parts),
           type,
           classes || authors ? classes + joiner + authors : '',
-          ...Object.values(scope),
+          ...Object.values(accountColumns),
         ]),
       },
     ]),
   ).catch(console.error);
 }
 
+/** A row as the table has it: `names` are its joined parts, `about` its classes and authors. */
 interface Row {
   parent: string;
   id: string;
@@ -87,22 +90,22 @@ interface Row {
   type: Kind;
   about: string | null;
 }
-type Found = Omit<KeptRow, 'parts'> & { parts: string[] };
-/** The kept lists of one parent. Nothing when all of them are empty. */
+type ReadRow = Omit<KeptRow, 'parts'> & { parts: string[] };
+/** The cached lists of one parent, or undefined when none of them has a row. */
 export async function readLists(
   parent: string | number,
   kinds: readonly Kind[],
-): Promise<Partial<Record<Kind, Found[]>> | undefined> {
-  await ready;
+): Promise<Partial<Record<Kind, ReadRow[]>> | undefined> {
+  await tablesReady;
   const found = await rows<Row>(
     `SELECT ${lessons.all} FROM ${lessons.name}
-     WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${own.sql} ORDER BY rowid`,
+     WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
     ...kinds,
-    ...own.values,
+    ...ownRows.values,
   );
   if (!found.length) return undefined;
-  const lists: Partial<Record<Kind, Found[]>> = {};
+  const lists: Partial<Record<Kind, ReadRow[]>> = {};
   for (const { id, key, names, type, about } of found) {
     const [classes = '', authors = ''] = (about ?? '').split(joiner);
     lists[type] = [...(lists[type] ?? []), { id, key, parts: names.split('@@').map(readName), classes, authors }];
@@ -110,43 +113,47 @@ export async function readLists(
   return lists;
 }
 
-/* What a student has opened and can search */
+/* Search without a connection, and the topics that were opened last */
 
+/** A chapter or topic that a search has found. */
 export interface Hit {
   id: string;
   key: string;
   name: string;
-  /** Of its subject. */
+  /** The colour of its subject. */
   colour: string;
 }
 /**
- * The chapters and topics that the device knows. Names are compared here: the database knows only the case of Latin
- * letters.
+ * The cached chapters and topics whose names contain a text, which is given in lower case. The names are compared here
+ * and not in SQL, because the database ignores case only for the letters A to Z.
  */
 export async function searchKept(text: string) {
-  await ready;
+  await tablesReady;
   const found = await rows<Row>(
     `SELECT ${lessons.all} FROM ${lessons.name}
-     WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${own.sql} ORDER BY rowid`,
-    ...own.values,
+     WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${ownRows.sql} ORDER BY rowid`,
+    ...ownRows.values,
   );
   const rowsOf = (type: Kind) => found.filter(row => row.type === type);
-  const part = ({ names }: Row, at: number) => readName(names.split('@@')[at] ?? '');
-  const colours = new Map(rowsOf('SUB').map(row => [row.id, part(row, 1)]));
-  const subjects = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
+  const partAt = ({ names }: Row, index: number) => readName(names.split('@@')[index] ?? '');
+  const colourOfSubject = new Map(rowsOf('SUB').map(row => [row.id, partAt(row, 1)]));
+  const subjectOfChapter = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
   const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>
     rowsOf(type)
       .map((row): Hit => {
-        const colour = colours.get(subjectOf(row.parent) ?? '') ?? 'blueD';
-        return { id: row.id, key: row.key, name: part(row, 0), colour };
+        const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? 'blueD';
+        return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
-      // A topic is kept with its chapter, and with each topic of it that was opened.
-      .filter(
-        ({ id, name }, at, all) => name.toLowerCase().includes(text) && all.findIndex(one => one.id === id) === at,
-      );
-  return { chapters: hits('CHAP', subject => subject), topics: hits('TPC', chapter => subjects.get(chapter)) };
+      .filter(({ name }) => name.toLowerCase().includes(text))
+      // The same topic can be cached several times: with its chapter, and with each topic of the chapter that was opened.
+      .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
+  return {
+    chapters: hits('CHAP', subject => subject),
+    topics: hits('TPC', chapter => subjectOfChapter.get(chapter)),
+  };
 }
 
+/** A topic that the student has opened, with the name of its subject. */
 export interface Visit {
   id: string;
   key: string;
@@ -154,30 +161,30 @@ export interface Visit {
   subject: string;
 }
 const mostVisits = 25;
-const visited = [
+const visitColumns = [
   visits.columns.id,
   visits.columns.key,
   visits.columns.name,
   visits.columns.subject,
-  ...Object.keys(scope),
+  ...Object.keys(accountColumns),
 ];
-/** Remembers that a topic was opened, and answers those that were opened last, newest first, each once. */
+/** Records that a topic was opened. Returns the topics that were opened last, each once and the newest first. */
 export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visit[]> {
-  const latest = `SELECT max(rowid) FROM ${visits.name} WHERE ${own.sql}
+  const latest = `SELECT max(rowid) FROM ${visits.name} WHERE ${ownRows.sql}
     GROUP BY ${visits.columns.id} ORDER BY max(rowid) DESC LIMIT ${mostVisits}`;
-  await ready;
+  await tablesReady;
   const outcomes = await sql([
     {
-      sql: `INSERT INTO ${visits.name}(${visited}) VALUES(${visited.map(() => '?')})`,
-      values: [id, key, name, subject, ...Object.values(scope)],
+      sql: `INSERT INTO ${visits.name}(${visitColumns}) VALUES(${visitColumns.map(() => '?')})`,
+      values: [id, key, name, subject, ...Object.values(accountColumns)],
     },
     {
-      sql: `DELETE FROM ${visits.name} WHERE ${own.sql} AND rowid NOT IN (${latest})`,
-      values: [...own.values, ...own.values],
+      sql: `DELETE FROM ${visits.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latest})`,
+      values: [...ownRows.values, ...ownRows.values],
     },
     {
-      sql: `SELECT ${visits.all} FROM ${visits.name} WHERE ${own.sql} ORDER BY rowid DESC`,
-      values: own.values,
+      sql: `SELECT ${visits.all} FROM ${visits.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
+      values: ownRows.values,
     },
   ]);
   return (outcomes.at(-1)?.rows ?? []) as unknown as Visit[];

@@ -1,17 +1,19 @@
-/** The months that the lists of exams and assignments offer; the arrows of the lists lead on to every other. */
+/** The months that the lists of exams and assignments offer. With the list's arrows people reach any other month. */
 import { schoolDay } from '../../kit/dates.ts';
 import { lastMonths, monthOf, type Period } from '../../kit/period.ts';
 import { sessionDates } from './courses/subjects.ts';
 
-/** For staff: from half a year ahead back to the first month in which an institute can have something. */
+/** No institute has exams or assignments from before this month. */
+const earliestMonth = '2020-04-01';
+/** The months for staff, the latest first: from six months ahead back to the earliest one. */
 export function staffMonths(): readonly Period[] {
-  const found = [monthOf(schoolDay(), 6)];
-  while (found.at(-1)!.from > '2020-04-01') found.push(monthOf(found.at(-1)!.from, -1));
-  return found;
+  const months = [monthOf(schoolDay(), 6)];
+  while (months.at(-1)!.from > earliestMonth) months.push(monthOf(months.at(-1)!.from, -1));
+  return months;
 }
 /**
- * For students: the months of the academic session, the first one first. Where no session runs, as in coaching
- * institutes, the last twelve.
+ * The months for students, the earliest first: those of the academic session. Where no session runs, as in coaching
+ * institutes, the last twelve months.
  */
 export function sessionMonths(): readonly Period[] {
   const [starts, ends] = sessionDates();
@@ -21,5 +23,5 @@ export function sessionMonths(): readonly Period[] {
   return isRunning ? months : lastMonths().reverse();
 }
 
-/** The check of a day on which something is planned. */
+/** The check of a form field for a planned day. */
 export const notPast = (day: string) => (day < schoolDay() ? 'Date cannot be older' : undefined);

@@ -1,9 +1,9 @@
 /**
- * The names of subjects, chapters and topics, whose rows have options of their own: for lists that a reading holds.
+ * Adds, renames and deletes the rows of a list of subjects, chapters or topics.
  *
  *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove });
- *   names.options(topic)   // the button of a row
- *   names.adding()         // the line under the list
+ *   names.options(topic)   // the button in a row that opens its menu
+ *   names.adding()         // the field below the list that adds a name
  */
 import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
@@ -12,23 +12,24 @@ import { go, type MenuItem, optionsButton, showMenu } from '../../kit/screens.ts
 import type { Written } from '../../remote/client.ts';
 
 interface Naming<Row> {
+  /** What a row is called in titles and labels, "Topic". */
   what: string;
-  /** This and the next two answer nothing when the server refused: then the text stays where it was typed. */
+  /** `add`, `rename` and `remove` return undefined when the server refused. The typed name then stays in its field. */
   add(name: string, writtenIn: Written): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
   remove(row: Row): Promise<unknown>;
-  /** Ends a search in the list, so that a name that was added can be seen. */
-  widen(): void;
-  /** What else can be done with a row. */
+  /** Clears the search in the list, so that a name which was just added is visible. */
+  showAll(): void;
+  /** Further items for a row's menu. */
   more?(row: Row): readonly MenuItem[];
 }
 
-export function createNaming<Row extends { name: string }>({ what, add, rename, remove, widen, more }: Naming<Row>) {
+export function createNaming<Row extends { name: string }>({ what, add, rename, remove, showAll, more }: Naming<Row>) {
   const line = createAddLine({
     what,
     async add(name, writtenIn) {
       const added = await add(name, writtenIn);
-      if (added) widen();
+      if (added) showAll();
       return added;
     },
   });

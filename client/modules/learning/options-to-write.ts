@@ -1,4 +1,4 @@
-/** The options of a question while it is written. The right one is chosen by its letter or number. */
+/** The fields for the options of a question. A tap on an option's letter or number marks it as the correct one. */
 import './options-to-write.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -10,53 +10,59 @@ import { typed } from '../../kit/typed.ts';
 
 interface Options {
   texts: readonly string[];
-  /** The letter or number of an option, by its place. */
-  mark(at: number): string | number;
+  /** The letter or number that is shown for the option at an index. */
+  mark(index: number): string | number;
   placeholder?: string;
-  /** The place of the right option, from 0. */
+  /** The index of the correct option. */
   correct: number;
-  /** Makes an option the right one. */
-  choose(at: number): unknown;
-  /** Left out where the texts can only be read. */
+  /** Marks the option at an index as the correct one. */
+  choose(index: number): unknown;
+  /** Called with all texts when one of them has changed. Without it the options can't be edited. */
   write?: ((texts: readonly string[]) => unknown) | undefined;
-  remove?(at: number): unknown;
-  /** An option that is typed, but not in the list yet. */
+  remove?(index: number): unknown;
+  /** The last field, for a further option. `add` is called when the option is complete. */
   next?: { text: string; write(text: string): unknown; add(): unknown };
 }
 
-/** The first text that can't be an option. The problem is shown below all options, so it says whose it is. */
+/**
+ * Finds the first text that can't be saved as an option. `at` is its index, or -1 if all are right. The problem is shown
+ * below all options, so it names the option: "Option B: ...".
+ */
 export function wrongOption(texts: readonly string[], longest: number, mark: Options['mark']) {
   const problems = texts.map(typed => checkRule(typed.trim(), text(1, longest)));
   const at = problems.findIndex(Boolean);
   return { at, problem: at < 0 ? undefined : `Option ${mark(at)}: ${problems[at]}` };
 }
 
-/** The boxes in which options are typed, the one that adds an option last. */
+/** The text fields of the options on the open screen. The field that adds an option is the last. */
 export const optionBoxes = () => [
   ...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input'),
 ];
 
 export function optionsToWrite({ texts, mark, placeholder, correct, choose, write, remove, next }: Options) {
-  /** Enter leads from one box to the next. */
+  /** Enter moves to the next field, and in the last one adds the option. */
   const goToNext = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    const all = optionBoxes();
-    const at = all.indexOf(event.target as HTMLInputElement);
-    if (next && at === all.length - 1) next.add();
-    else all[at + 1]?.focus();
+    const boxes = optionBoxes();
+    const index = boxes.indexOf(event.target as HTMLInputElement);
+    if (next && index === boxes.length - 1) next.add();
+    else boxes[index + 1]?.focus();
   };
-  const row = (text: string, at: number) => {
-    const name = mark(at);
-    return html`<li><button type="button" class="letter" aria-pressed=${correct === at} aria-label="Correct, option ${name}"
-        @click=${() => choose(at)}>${correct === at ? icon('check') : name}</button>
+  const row = (text: string, index: number) => {
+    const name = mark(index);
+    const isCorrect = index === correct;
+    const change = (event: Event) =>
+      write?.(texts.map((other, otherIndex) => (otherIndex === index ? typed(event) : other)));
+    return html`<li><button type="button" class="letter" aria-pressed=${isCorrect} aria-label="Correct, option ${name}"
+        @click=${() => choose(index)}>${isCorrect ? icon('check') : name}</button>
       <input class="input" aria-label="Option ${name}" placeholder=${placeholder ?? `Option ${name}`} enterkeyhint="next" autocomplete="off"
         ?readonly=${!write} .value=${live(text)} @keydown=${goToNext}
-        @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? typed(event) : one)))}>
-      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(at)}>${icon('bin')}</button>` : ''}</li>`;
+        @input=${change}>
+      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(index)}>${icon('bin')}</button>` : ''}</li>`;
   };
-  // The keys count from the last option: so each keeps its element when one before it is removed.
-  return html`<ol class="options-to-write">${repeat(texts, (_, at) => texts.length - at, row)}
+  // The keys count from the last option, so that the options behind a removed one keep their elements.
+  return html`<ol class="options-to-write">${repeat(texts, (_, index) => texts.length - index, row)}
     ${
       next
         ? html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"

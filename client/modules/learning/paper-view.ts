@@ -1,6 +1,6 @@
 /**
- * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs
- * to a stem inside it. What a screen adds to a question is its own.
+ * Draws a question paper: sections with numbered questions. Questions that share a stem are drawn inside the stem. Each
+ * screen adds its own parts, such as buttons or answers, with the options of `Look`.
  */
 import './paper-view.css';
 import { html } from 'lit-html';
@@ -18,24 +18,26 @@ import {
 import { showAttachments } from '../../kit/attachments.ts';
 
 interface Look<Question, Section> {
-  /** What stands beside a section's name. */
+  /** Drawn beside a section's name. */
   sectionTools?(section: Section): unknown;
-  /** What stands beside a question's number. */
+  /** Drawn beside a question's number. */
   tools?(one: Numbered<Question>): unknown;
-  /** Drawn in the place of the plain options. */
+  /** Replaces the plain list of a question's options. */
   options?(question: Question): unknown;
+  /** Drawn at the end of a question. */
   below?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
   marksHidden?: boolean;
-  /** Stands in sections without questions, which are left out without it. */
+  /** Drawn in sections without questions. If it is missing, such sections are left out. */
   empty?: unknown;
 }
 
+/** The pictures and files of a question, from the text in which they are stored. */
 export const filesOf = (list: string) => {
   const files = readStoredList(list);
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
-/** `lookOf` says how an option looks, by its place as answers have it. */
+/** `lookOf` returns the class and the note of an option. It gets the option's index as answers store it: "0", "1". */
 export const optionList = (options: string, lookOf: (place: string) => { look?: string; note?: string } = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
     const { look = '', note } = lookOf(String(index));
@@ -71,8 +73,8 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     sections,
     ({ id }) => id,
     section => {
-      const own = questions.filter(({ question, stem }) => question.section === section.id && !stem);
-      const drawn = own.map(draw).filter(Boolean);
+      const isOnTopLevel = ({ question, stem }: Numbered<Question>) => question.section === section.id && !stem;
+      const drawn = questions.filter(isOnTopLevel).map(draw).filter(Boolean);
       if (!drawn.length && !empty) return '';
       return html`<section class="paper" aria-label=${section.name}>
         <header class="titled"><div><h2>${section.name}</h2>${section.remark ? html`<p>${section.remark}</p>` : ''}</div>

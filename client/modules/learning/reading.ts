@@ -1,6 +1,6 @@
 /**
- * A list or page that is read from the server and kept on the device: what is kept shows at once and stays when the
- * server can't be had. An answer for what was open before is dropped.
+ * A list or page that is read from the server and cached on the device. The cached value shows at once, and stays when
+ * the server can't be reached. A reply that comes after something else was opened is dropped.
  */
 import { commonCodes } from '../../../contract/codes.ts';
 import { connection } from '../../frame/server.ts';
@@ -13,39 +13,42 @@ import type { CallOptions } from '../../remote/remote.ts';
 
 interface Source<Value> {
   fetch(options: CallOptions): Promise<Value>;
+  /** Writes a fetched value to the cache. */
   keep(value: Value): unknown;
-  /** What the device has kept. */
+  /** Reads the cached value. */
   kept(): Promise<Value | undefined>;
 }
 
+/** `name` is the same for readings that replace each other: a newer call of that name cancels the one before. */
 export function createKeptReading<Value>(name: string) {
   const reading = createReading<Value>();
   const state = store({ changed: false });
-  let source: Source<Value> | undefined;
-  async function showKept(from: Source<Value>) {
-    const kept = await from.kept();
-    if (source === from) reading.value ??= kept;
+  /** The source that was opened last. */
+  let openSource: Source<Value> | undefined;
+  async function showKept(source: Source<Value>) {
+    const kept = await source.kept();
+    if (openSource === source) reading.value ??= kept;
   }
-  async function read(from: Source<Value>) {
-    const showingKept = reading.value ? undefined : showKept(from);
+  async function read(source: Source<Value>) {
+    const showingKept = reading.value ? undefined : showKept(source);
     let isRefused = false;
     const value = await askNewest(name, options =>
-      from.fetch(options).catch(error => {
+      source.fetch(options).catch(error => {
         isRefused = error instanceof Refused && error.code === commonCodes.notAllowed;
         throw error;
       }),
     );
-    if (value) void from.keep(value);
-    // The screen shows what the device has before it says that there is nothing.
+    if (value) void source.keep(value);
+    // Without a reply, the screen must not say that nothing could be loaded before the cache was read.
     else await showingKept;
-    // The right to read it was taken back: what the device has must not be read either.
-    if (isRefused && source === from) {
+    // Somebody whose right to read the list was taken back must not see the cached list either.
+    if (isRefused && openSource === source) {
       reading.value = undefined;
       state.changed = true;
     }
     return value;
   }
-  /** Asks again after something was changed. */
+  /** Reads from the server again after a change, and notes that there was one. */
   function renew() {
     state.changed = true;
     return reading.refresh();
@@ -54,17 +57,18 @@ export function createKeptReading<Value>(name: string) {
     get value() {
       return reading.value;
     },
-    /** The server could not be asked, and the device has kept nothing. */
+    /** Whether there is nothing to show: the server could not be reached, and the cache is empty. */
     get missing() {
       return reading.missing;
     },
-    /** Whether something was saved since it was opened: lists that count what is in it are old then. */
+    /** Whether something was saved since this was opened. Lists that show counts of its content have to be read again. */
     get changed() {
       return state.changed;
     },
     /**
-     * Sends a change, and shows what came of it. Answers nothing when it was refused. Nobody waits for the reading:
-     * a form that is still open then would be sent twice. After a refusal `failed` finds what is there by now.
+     * Sends a change and then reads the value again. Returns the reply, or undefined when the change failed. It doesn't
+     * wait for the reading: a form that stayed open so long could be sent twice. `failed` is called after a failure, once
+     * the newest value has been read.
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
@@ -73,13 +77,13 @@ export function createKeptReading<Value>(name: string) {
       else if (connection.online) void reading.refresh().then(() => failed?.());
       return reply;
     },
-    /** Opens another one; nothing of the one before stays. */
-    open(next: Source<Value>) {
-      source = next;
+    /** Opens another list or page. The value of the one before is dropped. */
+    open(source: Source<Value>) {
+      openSource = source;
       state.changed = false;
-      return reading.open(() => read(next));
+      return reading.open(() => read(source));
     },
-    /** Asks again for what is open. */
+    /** Reads the open list or page from the server again. */
     refresh: reading.refresh,
     renew,
     view: reading.view,

@@ -1,6 +1,6 @@
 /**
- * The tabs of a screen, each for those who have its right: what it shows is loaded with the screen. One tab alone needs
- * no strip.
+ * The tabs of a screen. Each person gets the tabs that the person's rights allow; if that is only one, there is no tab
+ * bar. The code of a tab is loaded together with the screen.
  *
  *   const tabs = createTabs<OpenSubject>([
  *     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
@@ -12,46 +12,47 @@ import { store } from '../../kit/draw.ts';
 import { tabBar } from '../../kit/tabs.ts';
 import { type Entry, isOffered } from './rights.ts';
 
-/** Draws what is open where the tab stands. */
-type View<Open> = (open: Open) => TemplateResult;
+/** Draws the content of a tab. `record` is what the screen shows, such as the open subject. */
+type View<Open> = (record: Open) => TemplateResult;
 interface Tab<Open> extends Entry {
   load(): Promise<View<Open>>;
-  /** Whether what is open has this tab. Such a tab is loaded when it is tapped, because few have it. */
-  when?(open: Open): boolean;
+  /** Whether the open record has this tab. Few records have such a tab, so it is loaded only when it is tapped. */
+  when?(record: Open): boolean;
 }
 
 export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
+  /** `open` is the name of the open tab; while it is empty, the first one is open. */
   const state = store({ open: '', views: {} as Record<string, View<Open>> });
-  const all = () => entries.filter(isOffered);
+  const offeredTabs = () => entries.filter(isOffered);
   async function load({ name, load }: Tab<Open>) {
     const view = await load();
     state.views = { ...state.views, [name]: view };
   }
   const loadAll = () =>
     Promise.all(
-      all()
+      offeredTabs()
         .filter(({ when }) => !when)
         .map(load),
     );
   return {
-    /** Loads what the tabs show. */
+    /** Loads the code of the tabs. */
     load: loadAll,
-    /** The same for another subject or chapter: its first tab is open. */
+    /** Loads the tabs for another subject or chapter, and opens the first one. */
     start() {
       state.open = '';
       return loadAll();
     },
-    view(place: Open) {
-      const tabs = all().filter(({ when }) => when?.(place) ?? true);
+    view(record: Open) {
+      const tabs = offeredTabs().filter(({ when }) => when?.(record) ?? true);
       const current = tabs.find(({ name }) => name === state.open) ?? tabs[0];
       const open = (tab: Tab<Open>) => {
         state.open = tab.name;
         void load(tab);
       };
-      const strip = () => tabBar(tabs, current!, open, ({ label }) => label);
-      return html`${tabs.length > 1 ? strip() : ''}
+      const bar = () => tabBar(tabs, current!, open, ({ label }) => label);
+      return html`${tabs.length > 1 ? bar() : ''}
         <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
-          current && state.views[current.name]?.(place)
+          current && state.views[current.name]?.(record)
         }</div>`;
     },
   };

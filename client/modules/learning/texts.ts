@@ -17,5 +17,5 @@ const table = textTable(learningCodes, {
   synced: 'Synced Successfully',
   sent: 'Sent Successfully',
 });
-/** What the page itself says, and what the server's codes mean on it. */
+/** The texts by their names, for the page's own messages, and by the codes with which the server refuses. */
 export const { texts: moduleTexts, codes: messages } = table;

@@ -41,7 +41,7 @@ const fields = [
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12) },
 ] as const satisfies Field[];
 type Entered = Record<(typeof fields)[number]['name'], string>;
-/** Calls take the fees as numbers. */
+/** The form's values as a call takes them: the fees are numbers there. */
 const toBatch = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
   ...others,
   admissionFee: Number(admissionFee),
@@ -56,6 +56,7 @@ export function addBatch({ id, name }: Class) {
       title: `Add Batch - ${name}`,
       form: newBatch,
       async save(entered) {
+        // The id is the course's: the new batch has none yet.
         const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { done: texts.added });
@@ -68,9 +69,10 @@ export function addBatch({ id, name }: Class) {
 
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
-/** The lessons of a batch in a week. With the course come its subjects, and who can teach them. */
-function createLessons(batch: string, { teachers, subjects }: Listing, today: number) {
-  const state = store({ day: today });
+/** The weekly lessons of a batch. `teachers` and `subjects` are those of its course, to choose from. */
+function createLessons(batch: string, { teachers, subjects }: Listing, firstShown: number) {
+  /** The weekday whose lessons are on view; 0 is Sunday. */
+  const state = store({ day: firstShown });
   const slots = createRecords<Slot>();
   const staff = teachers.filter(({ gone }) => !gone);
   const form = createForm([
@@ -131,14 +133,15 @@ function createLessons(batch: string, { teachers, subjects }: Listing, today: nu
   return { form, fill: slots.fill, view };
 }
 
-export async function openBatch({ id }: { id: string }, choices: Listing) {
+/** `course` has the teachers and subjects that the batch's lessons can choose from. */
+export async function openBatch({ id }: { id: string }, course: Listing) {
   const reply = await ask(server.batch({ batch: id }), { cover: true });
   const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;
-  const { ends, until, ...rest } = batch;
+  const { ends, until, ...others } = batch;
   const form = createForm(fields);
-  form.begin(`batch ${id}`, { ...rest, ends: ends ?? '', until: until ?? '' });
-  const lessons = createLessons(id, choices, reply.weekday);
+  form.begin(`batch ${id}`, { ...others, ends: ends ?? '', until: until ?? '' });
+  const lessons = createLessons(id, course, reply.weekday);
   lessons.fill(reply.slots);
   const editing = formScreen({
     title: () => form.values.name,

@@ -14,6 +14,7 @@ import { addBatch, openBatch } from './batch.ts';
 
 const server = serviceOf(batchService);
 
+/** The batches of a course, with the teachers and subjects that their lessons can choose from. */
 export type Listing = Batches;
 type Batch = Listing['batches'][number];
 const batches = createRecords<Batch>();
@@ -21,18 +22,18 @@ const batches = createRecords<Batch>();
 const isOver = ({ ends }: Batch) => !!ends && ends < schoolDay();
 const isComing = (batch: Batch) => !isOver(batch) && batch.starts > schoolDay();
 const tabs = { Active: (batch: Batch) => !isOver(batch) && !isComing(batch), Ended: isOver, Upcoming: isComing };
-/** "Starting in 3 days": the next turn of a batch, or its last one. */
-function nextTurn(batch: Batch) {
+/** "Starting in 3 days", "Ending today" or "Ended 2 months ago". */
+function startOrEndText(batch: Batch) {
   const { starts, ends } = batch;
   if (isComing(batch)) return `Starting ${daysAway(starts)}`;
   if (!ends) return '';
   return isOver(batch) ? `Ended ${daysAway(ends)}` : `Ending ${daysAway(ends)}`;
 }
-/** A table has it in a column of its own, which each tab calls otherwise. */
-const turns: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
+/** The table's second column says when a batch starts or ends. This is its heading on each tab. */
+const startOrEndHeadings: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
 const columnsOf = (tab: string) => ({
   Batch: ({ name }: Batch) => name,
-  [turns[tab] ?? 'Ending']: (batch: Batch) => {
+  [startOrEndHeadings[tab] ?? 'Ending']: (batch: Batch) => {
     const day = isComing(batch) ? batch.starts : batch.ends;
     return day && daysAway(day);
   },
@@ -42,17 +43,18 @@ const columnsOf = (tab: string) => ({
 });
 
 async function openCourse(course: Class) {
-  let choices: Listing | undefined;
+  let listing: Listing | undefined;
   const read = async () => {
-    const found = await ask(server.batches({ course: course.id }), { cover: true });
-    choices = found ?? choices;
-    return found?.batches;
+    const reply = await ask(server.batches({ course: course.id }), { cover: true });
+    // Without a reply the teachers and subjects that were read before are still of use.
+    listing = reply ?? listing;
+    return reply?.batches;
   };
   if (!(await batches.load(read))) return;
-  const add = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
+  const addAction = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
   const open = (batch: Batch) => {
     batches.markOpened(batch);
-    return openBatch(batch, choices!);
+    return openBatch(batch, listing!);
   };
   go({
     title: course.name,
@@ -61,7 +63,7 @@ async function openCourse(course: Class) {
         batch =>
           recordRow({
             title: batch.name,
-            note: [nextTurn(batch), studentCount(batch.students)].filter(Boolean).join(', '),
+            note: [startOrEndText(batch), studentCount(batch.students)].filter(Boolean).join(', '),
             current: batches.isOpenedLast(batch),
             open: () => open(batch),
           }),
@@ -70,7 +72,7 @@ async function openCourse(course: Class) {
           icon: 'people',
           tabs,
           table: WEB && { columns: columnsOf(batches.state.tab), open },
-          none: { text: 'No batches here', ...add },
+          none: { text: 'No batches here', ...addAction },
         },
       ),
     // Whoever comes back from a batch may have changed its name or days.

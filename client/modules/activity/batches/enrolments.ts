@@ -25,13 +25,13 @@ interface Student {
   name: string;
   phone: string;
 }
-/** Called once the student has left a batch, or is in it. */
+/** A callback for when the student has joined a batch, left it or come back. */
 type Changed = (batch: string, hasLeft: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, changed: Changed) =>
   choosePlace(
-    (chosen, choice) => {
+    (chosen, choosingScreen) => {
       const { id: place, classId, className: course, name: batch } = chosen;
       // Whoever enrols several students in a row chooses the way of paying once.
       const { mode } = form.values;
@@ -53,7 +53,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
             changed(place, false);
             void refreshInstitute();
             // Back to the student, past the choice of the batch.
-            await closeScreen(choice);
+            await closeScreen(choosingScreen);
             return true;
           },
         }),
@@ -63,11 +63,13 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
   );
 
 const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
-const changeOf = (enrolment: Enrolment) => `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
+const changeLabel = (enrolment: Enrolment) =>
+  `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
+/** Takes the student out of a batch, or puts somebody who has left it back in. */
 async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, changed: Changed) {
   const { id, place } = enrolment;
   const leaves = !enrolment.ended;
-  if (!(await askSure(`${changeOf(enrolment)}: ${student.name}`))) return;
+  if (!(await askSure(`${changeLabel(enrolment)}: ${student.name}`))) return;
   const call = server.changeEnrolment({
     enrolment: id,
     change: leaves ? 'leave' : 'return',
@@ -79,17 +81,17 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
   changed(place, leaves);
 }
 
-/** The tab of a student's batches. `student` answers the name and number as they are now: another tab changes them. */
-export function enrolmentsOf(student: () => Student, found: readonly Enrolment[], changed: Changed): Part {
+/** The tab with a student's batches. `student` is a function, because another tab can change the name and number. */
+export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], changed: Changed): Part {
   const enrolments = createRecords<Enrolment>();
-  enrolments.fill(found);
+  enrolments.fill(stored);
   const row = (enrolment: Enrolment) => {
     const { since, ended } = enrolment;
     return recordRow({
       title: nameOf(enrolment),
       note: since ? `Enrolled on ${dateText(since)}` : undefined,
       struck: ended,
-      end: html`<button class="tool" aria-label=${changeOf(enrolment)}
+      end: html`<button class="tool" aria-label=${changeLabel(enrolment)}
         @click=${() => change(enrolment, student(), enrolments, changed)}>${icon(ended ? 'plus' : 'bin')}</button>`,
     });
   };

@@ -8,7 +8,7 @@ import type { Place } from '../people/places.ts';
 
 type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
-/** The form that admits a student is the same in a school, which charges for the class. */
+/** A school admits students with the same form, but without these fields: there the class decides what is charged. */
 const when = () => !isSchool;
 const rule = money(1, 12);
 
@@ -21,7 +21,7 @@ export const firstFees = [
   { name: 'note', label: 'Remark', rule: text(0, 50), when },
 ] as const satisfies Field[];
 
-/** What a batch costs is proposed, and paid at once most of the time. */
+/** The form starts with the batch's fees, and with all of them paid: most students pay at once. */
 export function proposedFees({ admissionFee = '0', monthlyFee = '0' }: Place) {
   const fees = { registration: admissionFee, fee: monthlyFee };
   return { ...fees, paid: total(fees) };

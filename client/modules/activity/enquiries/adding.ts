@@ -1,4 +1,4 @@
-/** Takes down who asks about a place. */
+/** Adds an enquiry: somebody asks about a place in a class or course. */
 import { mobile, personName, required, text } from '../../../../contract/rules.ts';
 import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -12,7 +12,7 @@ import { type Class, chooseClass } from '../classes/choosing.ts';
 
 const server = serviceOf(enquiryService);
 
-/** Who asks; the details of an enquiry have the same. */
+/** The fields about the person who asks, for a new enquiry and for the details of an existing one. */
 export const who = [
   { name: 'name', label: 'Name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },

@@ -26,7 +26,7 @@ const isOpen = ({ state }: Enquiry) => state === 'open';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
 const levelOf = ({ level }: Enquiry) => levels[level];
 
-/** When to call: in red once that day is over. */
+/** The day on which to call the person, "in 3 days". A day that has passed is red. */
 function reminderTag({ reminder }: Enquiry) {
   const isLate = reminder.slice(0, 10) < schoolDay();
   return html`<span class="tag ${isLate ? 'bad' : 'good'}">${daysAway(reminder)}</span>`;
@@ -72,13 +72,13 @@ async function showEnquiriesAbout({ id }: Class) {
   go(list, id);
 }
 
-/** What was said so far, and a line to add to it. An SMS goes to `asking`. */
+/** The remarks on an enquiry, with a field to add one. `recipient` is the person to whom "Send SMS" writes. */
 function createRemarks(
   { id }: Enquiry,
-  known: readonly { text: string; day: string }[],
-  asking: () => Pick<Enquiry, 'name' | 'phone'>,
+  stored: readonly { text: string; day: string }[],
+  recipient: () => Pick<Enquiry, 'name' | 'phone'>,
 ) {
-  const state = store({ all: known });
+  const state = store({ remarks: stored });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
   form.begin(`remark on enquiry ${id}`);
   async function add() {
@@ -87,11 +87,11 @@ function createRemarks(
     const call = server.addRemark({ enquiry: id, text }, form);
     if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
     form.reset({ text });
-    state.all = [...state.all, { text, day: '' }];
+    state.remarks = [...state.remarks, { text, day: '' }];
   }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
-      <button class="quiet" @click=${() => writeSms(`enquiry ${id}`, [asking()])}>Send SMS</button></header>
-      <ul aria-label="Remarks">${state.all.map(
+      <button class="quiet" @click=${() => writeSms(`enquiry ${id}`, [recipient()])}>Send SMS</button></header>
+      <ul aria-label="Remarks">${state.remarks.map(
         ({ text, day }) => html`<li><time>${dateText(day, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>
       <div class="add">${form.fields()}
@@ -105,8 +105,9 @@ async function open(enquiry: Enquiry) {
   const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
-  const current = enquiries.follow(enquiry);
-  /** What is closed can only be read. */
+  /** Answers the row as it is in the list by now: saving changes it. */
+  const currentRow = enquiries.follow(enquiry);
+  /** The fields of a closed enquiry can't be changed. */
   const locked = () => !isOpen(enquiry);
   const form = createForm([
     ...who.map(field => ({ ...field, locked })),
@@ -123,13 +124,13 @@ async function open(enquiry: Enquiry) {
     level: levelOf(enquiry),
     source: sources[source],
   });
-  // A number that was corrected just now is the one to write to.
+  // The SMS goes to the number in the form, which may just have been corrected.
   const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
 
   async function close() {
-    const saved = current();
+    const saved = currentRow();
     if (!(await askSure(`Close: ${saved.name}`))) return;
-    // A last remark that was written and not sent would be gone.
+    // A remark that was typed but not sent would be lost with the screen.
     if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
     const call = server.changeEnquiry({
       enquiry: id,
@@ -140,7 +141,7 @@ async function open(enquiry: Enquiry) {
       change: 'close',
     });
     if (!(await ask(call))) return;
-    // Removed and added again, the enquiry stands last under "Closed".
+    // The enquiry moves to the end of the tab "Closed".
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
     await closeScreen(details);

@@ -1,4 +1,4 @@
-/** What the screens of teachers and students share: an assignment's head and worksheet, its dates, its stars. */
+/** What the assignment screens of teachers and of students share: title, worksheet, dates and stars. */
 import './assignments.css';
 import { html } from 'lit-html';
 import { type Attachment, readStoredList } from '../../../../contract/attachments.ts';
@@ -12,7 +12,7 @@ import { managesCourses } from '../rights.ts';
 
 export const service = serviceOf(assignmentService);
 
-/** The day of a server's time where the device is, "yyyy-mm-dd". */
+/** The day of a server time in the device's time zone, "yyyy-mm-dd". */
 const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
 export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / 86_400_000);
@@ -20,7 +20,7 @@ export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Da
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;
 
-/** What teachers and students have of an assignment alike. */
+/** The fields that an assignment has for teachers and for students. */
 interface Assignment {
   title: string;
   subject: string;
@@ -38,7 +38,7 @@ interface Worksheet {
 }
 const worksheetView = ({ file: id, name, size, duration }: Worksheet) =>
   showAttachments([{ id, name, size, duration: duration ?? '' }]);
-/** What was handed out. `secondDate` stands beside the day on which it was given. */
+/** The card at the top of an assignment's screen. `secondDate` stands beside the date on which it was created. */
 export const headView = (assignment: Assignment, secondDate: unknown, [worksheet]: readonly Worksheet[]) => html`
   <article class="card">
     <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${secondDate}</p>
@@ -46,12 +46,13 @@ export const headView = (assignment: Assignment, secondDate: unknown, [worksheet
     ${assignment.instructions ? html`<p class="words"><b>Instructions - </b>${richText(assignment.instructions)}</p>` : ''}
     ${worksheet ? worksheetView(worksheet) : ''}
   </article>`;
-/** What a student has submitted. */
+/** The text and files that a student has submitted. */
 export const answerView = (text: string, storedFiles: string) => {
   const files: Attachment[] = readStoredList(storedFiles);
   return html`<p class="words"><b>Answer - </b>${richText(text)}</p>${files.length ? showAttachments(files) : ''}`;
 };
 
+/** "3/12 Submitted", "1/12 Reviewed", the class, and for those who manage all courses the author. */
 export const factsView = ({ submitted, reviewed, place, author }: AssignmentRow) => html`
   <small class="facts"><span>${submitted} Submitted</span><span>${reviewed} Reviewed</span><span>${place}</span>${
     managesCourses() ? html`<span>by ${author}</span>` : ''

@@ -1,4 +1,4 @@
-/** Handing out an assignment, and changing one. */
+/** The forms that hand out an assignment and change one. */
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
@@ -16,24 +16,24 @@ import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
 import { service } from './assignment.ts';
 
-/** What can be chosen. Undefined while that is asked for. */
+/** The options of a select field. Undefined until they have loaded. */
 type Options = readonly Option[] | undefined;
 const emptyLists = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
 const lists = store({ ...emptyLists, subjects: [] as Options });
 /** The name that somebody types to find a student of the class. */
 const search = store({ student: '' });
 
-/** The lists that depend on a field, as they are without a choice there. */
+/** For each field, the lists that depend on its choice, empty as they are before anything is chosen. */
 const dependentLists = {
   subject: { chapters: [], places: [] },
   chapter: { files: [] },
   place: { students: [] },
 } as const;
-/** Reads the lists that depend on what was chosen in a field. */
+/** Loads the lists that depend on the choice in `field`. `call` gets the chosen key. */
 async function fillLists<Reply>(
   field: keyof typeof dependentLists,
   call: (key: string) => Promise<Reply>,
-  readLists: (reply: Reply) => Partial<typeof lists>,
+  toLists: (reply: Reply) => Partial<typeof lists>,
 ) {
   const key = form.values[field];
   if (!key) return;
@@ -41,7 +41,7 @@ async function fillLists<Reply>(
   const wasChangedMeanwhile = form.values[field] !== key;
   if (wasChangedMeanwhile) return;
   if (reply) {
-    Object.assign(lists, readLists(reply));
+    Object.assign(lists, toLists(reply));
     return;
   }
   // With an empty field the person can choose once more, and the lists are asked for again.
@@ -134,8 +134,8 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
-/** Enter ticks the first student who was found. The form would be saved by it. */
-function takeFound(event: KeyboardEvent) {
+/** Enter in the search box ticks the first student who was found. Without this it would save the form. */
+function tickFirstFound(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   const found = search.student.trim() && lists.students?.find(({ label }) => nameContains(label, search.student));
@@ -145,7 +145,7 @@ function takeFound(event: KeyboardEvent) {
   search.student = '';
 }
 const studentSearch = () =>
-  html`<div class="field" @keydown=${takeFound}>${searchBox('Search student', search.student, text => {
+  html`<div class="field" @keydown=${tickFirstFound}>${searchBox('Search student', search.student, text => {
     search.student = text;
   })}</div>`;
 
@@ -166,7 +166,10 @@ const addingView = () => html`<div class="form">
         : ''
     }
     ${form.fields(['instructions'])}</div>`;
-/** `showDue` opens the list where an assignment stands that is due on a day. */
+/**
+ * Opens the form for a new assignment. `refresh` reads the list again after a failure; `showDue` opens the tab and month
+ * that list assignments due on a day.
+ */
 export async function handOut(refresh: () => unknown, showDue: (due: string) => unknown) {
   const reply = await ask(courses.subjects(), { cover: true });
   if (!reply) return;
@@ -188,7 +191,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
       },
     }),
   );
-  // What was begun earlier is there again, and needs its lists.
+  // The form still has what was entered earlier and not saved: its fields need their options.
   const { subject, chapter, place } = form.values;
   if (subject) void readSubject();
   if (chapter) void readChapter();
@@ -216,8 +219,8 @@ export function changeAssignment(row: AssignmentRow, showDue: (due: string) => u
       form: changeForm,
       editsRecord: true,
       async save(values) {
-        const written = { changed: changeForm.changed(), seen: changeForm.seen() };
-        const reply = await ask(service.changeAssignment({ ...values, assignment, ...written }), {
+        const changes = { changed: changeForm.changed(), seen: changeForm.seen() };
+        const reply = await ask(service.changeAssignment({ ...values, assignment, ...changes }), {
           done: texts.updated,
           async failed() {
             const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];

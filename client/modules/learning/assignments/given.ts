@@ -1,4 +1,4 @@
-/** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
+/** A student's assignments: those that wait for an answer, the submitted ones, and the teacher's reviews. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';
@@ -20,7 +20,7 @@ import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { answerView, daysLeft, dueText, headView, service, shortDay, starsView, titleOf } from './assignment.ts';
 
-/** What each tab asks for. */
+/** The `kind` of assignments that each tab asks the server for. */
 const kindsByTab = { Pending: 'open', Submitted: 'submitted', All: 'all' } as const;
 type Tab = keyof typeof kindsByTab;
 const tabs = Object.keys(kindsByTab) as Tab[];
@@ -28,7 +28,7 @@ const tabs = Object.keys(kindsByTab) as Tab[];
 const state = store({
   tab: 'Pending' as Tab,
   month: monthOf(schoolDay()),
-  /** The only one whose assignments are shown, as `subjectKey` writes it. */
+  /** The `subjectKey` of the subject that the list is filtered by. Empty: all subjects. */
   subject: '',
 });
 const records = createRecords<GivenRow>();
@@ -46,7 +46,7 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 
-/** Two classes may write a subject as "Maths-I" and "Maths I": the filter offers it once. */
+/** A subject's letters and digits. "Maths-I" of one class and "Maths I" of another are one subject in the filter. */
 const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
 const isPending = ({ state }: GivenRow) => state === 'open';
 const dateLine = (given: GivenRow) =>
@@ -110,8 +110,8 @@ async function open(given: GivenRow) {
     codes: { [commonCodes.withReason]: sayDeleted },
   });
   if (!reply) return;
-  const own = reply.submissions.find(submission => submission.account === account.member);
-  const hasAnswer = !!own?.text || !!own?.files;
+  const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
+  const hasAnswer = !!ownSubmission?.text || !!ownSubmission?.files;
   const afterSubmitting = async () => {
     await closeScreen(details);
     await load({ tab: 'Pending' });
@@ -121,11 +121,13 @@ async function open(given: GivenRow) {
     look: 'assignment',
     full: true,
     actions: () =>
-      isPending(given) ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, own, afterSubmitting) }] : [],
+      isPending(given)
+        ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, ownSubmission, afterSubmitting) }]
+        : [],
     view: () => html`${headView(given, html`<span>${dateLine(given)}</span>`, reply.files)}
       <section class="card">
-        ${hasAnswer ? answerView(own.text, own.files) : answerView('NA', '')}
-        ${own && own.state !== 'open' ? starsView(own.rating) : ''}
+        ${hasAnswer ? answerView(ownSubmission.text, ownSubmission.files) : answerView('NA', '')}
+        ${ownSubmission && ownSubmission.state !== 'open' ? starsView(ownSubmission.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
   };
@@ -142,13 +144,13 @@ const settings: ComposerSettings = {
   tooMany: 'Maximum 5 files allowed',
 };
 /**
- * Begins with what the student has submitted before, where the teacher gave that back. What was begun is still there when
- * the screen is opened again.
+ * Opens the screen on which a student answers. It starts with the answer that the teacher gave back, if there is one, or
+ * with what the student has typed since and not submitted.
  */
-function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, afterSubmitting: () => unknown) {
+function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, afterSubmitting: () => unknown) {
   const { submission } = given;
   const composer = composerFor(`assignment ${submission}`, settings);
-  composer.begin(own?.text ?? '', readStoredList(own?.files));
+  composer.begin(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
     const answer = { text: composer.text.trim(), files: composer.list(), submission };

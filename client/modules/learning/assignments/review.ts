@@ -1,4 +1,4 @@
-/** One assignment with what each student made of it, and the teacher's word on that. */
+/** An assignment with the answers of its students, and the screen on which the teacher reviews an answer. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { type AssignmentRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
@@ -10,22 +10,21 @@ import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { answerView, factsView, headView, service, shortDay, starButtons, starsView, titleOf } from './assignment.ts';
 
-/** An assignment that is open, with what its students made of it. */
-interface Open {
+interface AssignmentDetails {
   assignment: AssignmentRow;
   files: Awaited<ReturnType<typeof service.assignment>>['files'];
   submissions: readonly SubmissionRow[];
 }
-async function read({ key }: AssignmentRow): Promise<Open | undefined> {
+async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | undefined> {
   const reply = await ask(service.assignment({ assignment: key }), { cover: true });
   const [assignment] = reply?.assignments ?? [];
   return reply && assignment && { assignment, files: reply.files, submissions: reply.submissions };
 }
 
-/** What has become of a student's answer. */
+/** The stars of a student's answer, or why it has none. */
 function progressView({ state: progress, text, files, rating }: SubmissionRow) {
   if (progress !== 'open') return starsView(rating);
-  // What was given back still has the answer that was sent before.
+  // An answer that the teacher gave back keeps its text and files.
   const wasGivenBack = !!text || !!files;
   return wasGivenBack
     ? html`${starsView(rating)}<small>Given back</small>`
@@ -40,12 +39,12 @@ const studentRow = (submission: SubmissionRow, review: () => unknown) => html`<l
   }</li>`;
 /** `afterReview` is called after each answer that was accepted or given back. */
 export async function openReviews(row: AssignmentRow, afterReview: () => unknown) {
-  const found = await read(row);
-  if (!found) return;
-  const shown = store(found);
+  const details = await readDetails(row);
+  if (!details) return;
+  const shown = store(details);
   async function refresh() {
     void afterReview();
-    Object.assign(shown, await read(row));
+    Object.assign(shown, await readDetails(row));
   }
   go({
     title: 'Assign Assignment',
@@ -64,11 +63,11 @@ interface Decision {
   rating: number;
   comment: string;
 }
-/** What was begun is still there when the teacher, or the page, comes back. */
+/** Opens the review of an answer. Stars and comment are kept as a draft until the review is saved. */
 function openReview(submission: SubmissionRow, title: string, afterReview: () => unknown) {
   const draft = `review ${submission.key}`;
-  const begunReview: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
-  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...begunReview });
+  const savedDraft: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
+  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...savedDraft });
   const problem = () => checkRule(decision.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
     Object.assign(decision, change);

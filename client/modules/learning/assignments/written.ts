@@ -1,4 +1,4 @@
-/** What teachers have handed out: those that run and those of a month that are over. */
+/** The assignments that teachers have handed out: the running ones, and those of a month that are over. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
@@ -24,7 +24,7 @@ type Tab = (typeof tabs)[number];
 const state = store({
   tab: 'Active' as Tab,
   month: monthOf(schoolDay()),
-  /** Only the assignments of a class, or those of a day, are shown. */
+  /** The list can be filtered by a class or by the day of handing out, not by both. Empty: no filter. */
   classId: '',
   givenOn: '',
 });
@@ -41,19 +41,20 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 const refresh = () => load();
-/** Opens the tab and month where an assignment stands that is due on this day. */
+/** Opens the tab and month that list the assignments due on a day. */
 const showDue = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', month: monthOf(due) } : { tab: 'Active' });
 
 const dayGiven = ({ created }: AssignmentRow) => created.slice(0, 10);
 const isShown = (row: AssignmentRow) =>
   (!state.classId || row.classId === state.classId) && (!state.givenOn || dayGiven(row) === state.givenOn);
 
-/** What students have handed in is deleted with the assignment. */
+/** Warns when students have already submitted answers: those are deleted with the assignment. */
 function deletionQuestion({ submitted }: AssignmentRow) {
-  // "3/12"
+  // `submitted` is "3/12": three of twelve students.
   const answers = Number.parseInt(submitted, 10);
   return answers ? `Are you sure ? What was handed in is lost: ${submitted}.` : 'Are you sure ?';
 }
+/** Deletes an assignment. When more answers have come in since the question, it is asked again with the new number. */
 async function remove(row: AssignmentRow) {
   const askAgain = async () => {
     await records.refresh();
@@ -76,7 +77,7 @@ const options = (row: AssignmentRow) =>
     ],
     titleOf(row),
   );
-/** Over the first assignment of a day stands the day. */
+/** The list has a heading with the day above the first assignment of each day. */
 function dayLine(assignment: AssignmentRow) {
   if (state.classId || state.givenOn) return '';
   const rows = records.rows;
@@ -109,12 +110,12 @@ function filters() {
   const rows = records.rows;
   const classes = new Map(rows.map(({ classId, place }) => [classId, place]));
   const days = new Map(rows.map(row => [dayGiven(row), dateText(row.created)]));
-  // Both choose among all rows: with one of them the other ends.
+  // Each filter offers what occurs in the whole list, so choosing in one clears the other.
   return html`<div class="narrows">
     ${filter('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
     ${filter('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
 }
-/** On a month's first day the list is empty: people should hear that their assignments stand in earlier months. */
+/** On the first day of a month the list is empty. The text then says that there are assignments in other months. */
 function noneInMonth() {
   const [count] = stats.reply?.assignments ?? [];
   const inOtherMonths = count ? count.total - count.active : 0;

@@ -1,4 +1,4 @@
-/** The batches of a coaching institute: which chapters of its subjects each of them takes. */
+/** The batches of a coaching institute, each with the chapters that are taught in it. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Batch } from '../../../../contract/services/courses.ts';
@@ -21,11 +21,11 @@ interface Subject {
   id: number;
   key: string;
 }
-/** What the tabs beside a batch's chapters get. */
+/** What the tabs of a batch's subject get. */
 export interface OpenBatch {
   batch: Batch;
   subject: Subject;
-  /** Tests of the subject, and those that are scheduled for the batch. */
+  /** The subject's tests, and the copies of them that are scheduled for this batch. */
   tests: readonly BatchTest[];
 }
 const nameWithCourse = ({ className, name }: Batch) => `${className} - ${name}`;
@@ -96,7 +96,7 @@ const batchesView = () =>
         )}</ul>`
       : noRows('people', { text: 'No batches yet' }),
   );
-/** The home calls this whenever it is opened or refreshed, and when somebody turns to the tab again. */
+/** Reads the batches and returns their view. The home calls this when it opens or is refreshed, and for each tap on the tab. */
 export function loadBatches() {
   void batches.read(async () => (await ask(courses.batches()))?.batches);
   return batchesView;

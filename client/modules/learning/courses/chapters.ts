@@ -1,4 +1,4 @@
-/** One subject: its chapters, and whatever else hangs on a subject. */
+/** The screen of a subject, with a tab for its chapters and one for its tests. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
@@ -27,7 +27,7 @@ import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 /** What the tabs of a subject get. */
 export interface OpenSubject {
   subject: Subject;
-  /** The subject's tests, as they were read last. Students have those that they were given, with what they answered. */
+  /** The subject's tests, as last read. For a student these are the tests they were given, with their answers. */
   tests: readonly Test[];
   /** Reads chapters and tests anew. */
   reload(): Promise<unknown>;
@@ -81,7 +81,7 @@ const row = (chapter: Chapter, index: number, open: () => unknown, options: unkn
       ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${options}</li>`;
 };
-/** What the first tab shows. */
+/** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
 function createChapters(
   subject: Subject,
   content: ReturnType<typeof createKeptReading<Content>>,
@@ -95,7 +95,7 @@ function createChapters(
     add: (name, writtenIn) => content.save(courses.addChapter({ name, subject: subject.key }, writtenIn)),
     rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
     remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
-    widen: () => {
+    showAll: () => {
       state.search = '';
     },
     more: chapter => [
@@ -125,7 +125,7 @@ function createChapters(
   return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
 }
 
-/** Who taps two subjects while the tabs still load gets the second one: the first must not open over it. */
+/** The subject that was tapped last. When two are tapped while their tabs load, the first must not open over the second. */
 let latestContent = {};
 export async function openSubject(subject: Subject) {
   const content = createKeptReading<Content>('chapters');

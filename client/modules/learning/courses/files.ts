@@ -1,4 +1,4 @@
-/** The files of a lesson, each under its tag. */
+/** The files of a lesson, grouped by their tags. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { joinName, nameParts } from '../../../../contract/files.ts';
@@ -68,20 +68,20 @@ const row = (file: ChapterFile) => {
     <div class="titled">${showAttachments([{ id: link, name, size, duration: duration ?? '' }])}
       ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
-/** Blanks make no difference between tags. */
+/** Tags are compared without their blanks: a file with the tag "NCERTBook" is listed under "NCERT Book". */
 const withoutBlanks = (tag: string) => tag.replaceAll(' ', '');
-/** A file without a tag stands among the notes. */
-const groups = (files: readonly ChapterFile[]) =>
+/** The tags that occur, each with its files. Files without a tag are listed under "Notes". */
+const groupByTag = (files: readonly ChapterFile[]) =>
   fileTags
     .map(tag => ({ tag, files: files.filter(file => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag)) }))
     .filter(group => group.files.length);
 
 export const filesView = () =>
   lessonContent.view(({ files: listed }) => {
-    const shown = groups(listed);
+    const groups = groupByTag(listed);
     return html`${unsavedUploads()}<div class="adding">${Object.entries(waysToAdd).map(([label, run]) => addButton(label, run))}</div>${
-      shown.length
-        ? shown.map(
+      groups.length
+        ? groups.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>
               <ul class="cards" aria-label=${tag}>${repeat(files, ({ id }) => id, row)}</ul>`,
           )

@@ -1,4 +1,7 @@
-/** A branch copies courses of the head branch, and says which of its courses teach the subjects of new classes. */
+/**
+ * The screens with which a branch copies courses from the head branch, and links the subjects of new classes to the
+ * courses that teach them.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { importService } from '../../../../contract/services/imports.ts';
@@ -27,12 +30,12 @@ interface Subject {
   id: string;
   name: string;
   key: string;
-  /** This branch has it, or its content, already. */
+  /** Whether this branch has copied the subject, or on "Import Content" its content, before. */
   taken?: boolean | null;
 }
 /**
- * What the three pages differ in. On each a class is picked and its subjects are chosen; once sent, these leave the
- * list.
+ * The three pages work alike: the person picks a class, chooses some of its subjects and saves, and the saved subjects
+ * leave the list. These are the differences between them.
  */
 interface Page<Reply> {
   title: string;
@@ -47,12 +50,10 @@ interface Page<Reply> {
 const state = store({
   classes: [] as readonly Class[],
   schoolClass: undefined as Class | undefined,
-  /** The server's answer for the picked class; nothing until it is there. */
+  /** The server's reply about the picked class. Undefined until it has come. */
   reply: undefined as unknown,
   subjects: [] as readonly Subject[],
-  /**
-   * By the key of a subject: "ticked", or on the page that links subjects the key of the course that is to teach it.
-   */
+  /** The choice for each subject's key: "ticked", or on "Link Subjects" the key of the course that teaches the subject. */
   chosen: {} as Record<string, string>,
 });
 const choose = (key: string, value: string) => {
@@ -61,7 +62,7 @@ const choose = (key: string, value: string) => {
 
 const chosenSubjects = () => state.subjects.filter(({ key }) => state.chosen[key]);
 
-/** Answers the function that opens the page. */
+/** Returns the function that opens the page. */
 function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
   async function pickClass(picked: string) {
     const schoolClass = state.classes.find(({ key }) => key === picked);

@@ -1,4 +1,7 @@
-/** One chapter, or one topic of it: what there is to read, see and ask. The same page for staff and students. */
+/**
+ * The page of a lesson, which is a chapter or one topic of it: summaries, files, videos, questions and tests. Staff and
+ * students have the same page.
+ */
 import './lesson.css';
 import { html } from 'lit-html';
 import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
@@ -10,7 +13,7 @@ import { createTabs } from '../tabs.ts';
 import { isTopic, lessonContent, lessonIdOfTopic, type OpenLesson, readLesson } from './open-lesson.ts';
 
 interface LessonOnView extends Omit<OpenLesson, 'reply'> {
-  /** Is told whether something of the lesson was saved. */
+  /** Called when the lesson is closed. `changed` tells whether something was saved in it. */
   afterLeaving(changed: boolean): unknown;
 }
 const state = store({ lesson: undefined as LessonOnView | undefined });

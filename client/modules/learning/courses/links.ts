@@ -1,4 +1,4 @@
-/** Which classes study a subject, and who of the staff writes it. */
+/** The two screens that link a subject to the classes that study it, and to the staff who write its content. */
 import type { Candidate } from '../../../../contract/services/courses.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createLinker, type Linked } from '../../../kit/linker.ts';

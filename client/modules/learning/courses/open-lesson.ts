@@ -1,4 +1,4 @@
-/** The chapter or topic that is open: what the server sent of it, and how the device keeps that. */
+/** The open lesson, which is a chapter or a topic: reads its content from the server and caches it on the device. */
 import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
 import { columns } from '../../../../contract/services/questions.ts';
 import { inColumns, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
@@ -11,19 +11,19 @@ export type Video = Reply['videos'][number];
 export interface OpenLesson {
   /** The chapter's id, or `lessonIdOfTopic`. */
   id: string;
-  /** Names it in calls. */
+  /** The opaque key that calls send for this chapter or topic. */
   key: string;
   name: string;
   subject: { name: string; colour: string };
-  /** What the server sent; nothing before it came. */
+  /** The content of the lesson. Undefined until it has loaded. */
   reply: Reply | undefined;
 }
 
-/** A chapter and a topic can have the same number: the letter tells them apart. */
+/** A chapter and a topic can have the same number, so the id of a topic's lesson starts with a "t". */
 export const lessonIdOfTopic = (id: number) => `t${id}`;
 export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
 
-/** How each list of the reply is kept on the device. */
+/** For each list of the reply: its kind in the cache, and how its rows are converted to cached rows and back. */
 const lists = {
   topics: {
     kind: 'TPC',
@@ -97,7 +97,7 @@ async function readKept(id: string): Promise<Reply | undefined> {
 
 export const lessonContent = createKeptReading<Reply>('lesson');
 let openedKey = '';
-/** The key of the chapter or topic that is open: what is added there is saved for it. */
+/** The key of the open chapter or topic. Calls that add a summary, file or video say with it where to. */
 export const openLessonKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;

@@ -1,4 +1,4 @@
-/** The courses' service, ready to be called. */
+/** The methods of the server's course service. */
 import { courseService } from '../../../../contract/services/courses.ts';
 import { serviceOf } from '../../../frame/server.ts';
 

@@ -14,13 +14,13 @@ import { colourOf, countTexts } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
 import { courses } from './server.ts';
-import { classOrder, endNarrowing, loadSubjects, narrowed, type Subject, subjects, titleOf } from './subjects.ts';
+import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, subjects, titleOf } from './subjects.ts';
 
-/** New subjects take the colours in turn; the device remembers the next one for a year. */
+/** Adds a subject. New subjects get the colours in turn: a cookie has the index of the next one. */
 async function add(name: string, writtenIn: Written) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
   const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, writtenIn));
-  // Not before it is saved: a second try has to send the same colour, or the server would add a second subject.
+  // The cookie changes only after the save: a second try that sent another colour would add a second subject.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;
 }
@@ -29,17 +29,14 @@ const names = createNaming<Subject>({
   add,
   rename: ({ key }, name) => subjects.save(courses.renameSubject({ name, subject: key })),
   remove: ({ key }) => subjects.save(courses.deleteSubject({ subject: key })),
-  widen: endNarrowing,
+  showAll: clearFilter,
   more: subject => [
     { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
 
-/**
- * After a reload: opens the subject that the page's address names. It waits for the subjects, which are read after
- * the home.
- */
+/** Opens the subject that the page's address names, after the page was reloaded. It has to read the subjects first. */
 export const reopenSubject = rowOpener(async () => {
   await loadSubjects();
   return subjects.value;
@@ -54,7 +51,7 @@ async function open(subject: Subject) {
 }
 const countsOf = ({ chapters, files, videos }: Subject) =>
   countTexts({ Chapter: chapters, File: files, Video: videos }).join(' · ');
-/** A student has the subjects in the menu as well. */
+/** The menu items that open a student's subjects. For staff there are none. */
 export const menuOfSubjects = () =>
   isStudent
     ? (subjects.value ?? []).map(subject => ({
@@ -64,7 +61,7 @@ export const menuOfSubjects = () =>
         open: () => open(subject),
       }))
     : [];
-/** The names in `classes` or `authors` of a subject, each of which is one text. */
+/** Splits the `classes` or `authors` of a subject, which are stored as one text, into names. */
 const readNames = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (
@@ -84,26 +81,26 @@ const row = (subject: Subject) => {
     </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };
 
-/** Only classes that study one of the subjects can narrow the list. */
+/** The search field and the class filter. The filter offers the classes that study at least one of the subjects. */
 function filters(list: readonly Subject[]) {
   const studying = new Set(list.flatMap(({ classes }) => readNames(classes)));
   const classes = [...new Set([...classOrder().filter(name => studying.has(name)), ...studying])];
-  return html`<div class="narrow">${searchBox('Search subject or author', narrowed.search, search => Object.assign(narrowed, { search }))}
+  return html`<div class="narrow">${searchBox('Search subject or author', subjectFilter.search, search => Object.assign(subjectFilter, { search }))}
     ${
       classes.length
         ? select({
             label: 'Class',
             options: classes.map(name => ({ value: name, label: name })),
-            chosen: narrowed.class,
-            choose: name => Object.assign(narrowed, { class: name, search: '' }),
+            chosen: subjectFilter.class,
+            choose: name => Object.assign(subjectFilter, { class: name, search: '' }),
             empty: 'All',
           })
         : ''
     }</div>`;
 }
 const isShown = ({ name, authors, classes }: Subject) =>
-  (nameContains(name, narrowed.search) || nameContains(authors, narrowed.search)) &&
-  (!narrowed.class || readNames(classes).includes(narrowed.class));
+  (nameContains(name, subjectFilter.search) || nameContains(authors, subjectFilter.search)) &&
+  (!subjectFilter.class || readNames(classes).includes(subjectFilter.class));
 
 function staffList(list: readonly Subject[]) {
   if (!list.length) {
@@ -130,8 +127,8 @@ const subjectsView = () =>
       )}`
     : html`${subjects.view(staffList)}${managesCourses() ? names.adding() : ''}`;
 /**
- * Reads the subjects anew and answers the function that draws them. The home calls this whenever it is opened or
- * refreshed, and when somebody turns to the tab again.
+ * Reads the subjects again and returns the view that shows them. The home calls this whenever it is opened or refreshed,
+ * and for each tap on the tab.
  */
 export function showSubjects() {
   void loadSubjects();

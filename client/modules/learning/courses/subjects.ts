@@ -1,4 +1,4 @@
-/** The subjects that staff write or a student learns: as the server tells them, and as the device keeps them. */
+/** Reads the subjects that staff write or a student learns from the server, and caches them on the device. */
 import { readColour, readSessionDays } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -10,7 +10,7 @@ import { courses } from './server.ts';
 
 export interface Subject {
   id: string;
-  /** Names it in calls. */
+  /** The opaque key that calls send for this subject. */
   key: string;
   name: string;
   colour: string;
@@ -22,8 +22,8 @@ export interface Subject {
   authors: string;
 }
 
-/** Lists are kept with what they belong to: subjects belong to nothing. */
-const ofHome = '-1';
+/** Cached lists are stored under the id of their parent. The list of subjects has no parent, so it has this id. */
+const parentOfSubjects = '-1';
 const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, authors }: Subject): KeptRow => ({
   id,
   key,
@@ -32,7 +32,7 @@ const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, au
   authors,
 });
 async function readKept(): Promise<Subject[] | undefined> {
-  const found = await readLists(ofHome, ['SUB']);
+  const found = await readLists(parentOfSubjects, ['SUB']);
   return found?.SUB?.map(({ id, key, parts, classes = '', authors = '' }) => {
     const [name = '', colour = '', chapters, files, videos] = parts;
     return {
@@ -49,7 +49,7 @@ async function readKept(): Promise<Subject[] | undefined> {
   });
 }
 
-/** The classes in their order at school, as the server last told it. */
+/** The names of the classes, from the lowest to the highest, as last read from the server. */
 let classesInOrder: readonly string[] = [];
 export const classOrder = () => classesInOrder;
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
@@ -70,14 +70,14 @@ async function fetchWritten(options: CallOptions): Promise<Subject[]> {
 }
 
 let sessionText = '';
-/** First and last day of the academic session; nothing before the server has told them, or where there is none. */
+/** The first and last day of the academic session. Empty until the subjects have loaded, and where there is no session. */
 export const sessionDates = () => readSessionDays(sessionText);
 
 let wantsQuestions = true;
-/** Whether the institute wants questions about lessons from its students. */
+/** Whether students may ask questions about lessons, which each institute decides. */
 export const mayAsk = () => wantsQuestions;
 
-/** One tile for each subject. A student who has it in two batches reads none of them beside its name. */
+/** Each subject is listed once. One that the student learns in two batches is shown without the name of a batch. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';
@@ -91,32 +91,32 @@ async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   return [...byId.values()];
 }
 
-/** As students read it, "Science (7-B)". */
+/** A subject's title on a student's screens, "Science (7-B)". */
 export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${classes})` : name);
 
 export const subjects = createKeptReading<readonly Subject[]>('subjects');
-/** A student's class as others read it, "7-B": of several courses the one that learns the subject of this name. */
+/** The class in which this student learns a subject, "7-B". A student of a coaching institute can be in several. */
 export const classIn = (subject: string) =>
   subjects.value?.find(({ name }) => name === subject)?.classes ||
   [account.className, account.sectionName].filter(Boolean).join('-');
-/** What the list on the home is narrowed to. */
-export const narrowed = store({ search: '', class: '' });
-export const endNarrowing = () => {
-  Object.assign(narrowed, { search: '', class: '' });
+/** The search text and the class by which the home's list of subjects is filtered. */
+export const subjectFilter = store({ search: '', class: '' });
+export const clearFilter = () => {
+  Object.assign(subjectFilter, { search: '', class: '' });
 };
-/** Loads them anew; search and filter begin again, as they show. */
+/** Reads the subjects again, and clears the search and the class filter. */
 export function loadSubjects() {
-  endNarrowing();
+  clearFilter();
   return subjects.value
     ? subjects.refresh()
     : subjects.open({
         fetch: isStudent ? fetchStudied : fetchWritten,
-        keep: list => keepLists(ofHome, { SUB: list.map(toKeptRow) }),
+        keep: list => keepLists(parentOfSubjects, { SUB: list.map(toKeptRow) }),
         kept: readKept,
       });
 }
-/** Asks once more where neither the server nor the device had any. */
+/** Reads the subjects again if there are none to show: the server could not be reached, and the cache was empty. */
 export const loadMissing = () => subjects.missing && subjects.refresh();
 
-/** The list counts what is in each subject: it is old after something there has changed. */
+/** To be called after a change within a subject: the list shows how many chapters, files and videos each one has. */
 export const refreshSubjects = () => subjects.refresh();

@@ -20,7 +20,7 @@ const form = createForm([
   topicField,
 ]);
 const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: firstTopicId(topics) });
-/** Opens the form for a new summary, or for one that is changed. */
+/** Opens the form for a new summary, or to change the given one. */
 function write(edited?: Summary) {
   const chapter = openLessonKey();
   const screen = formScreen({
@@ -30,8 +30,8 @@ function write(edited?: Summary) {
     save({ heading, text, topic }) {
       const values = { heading, text, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addSummary({ ...values, chapter }, form));
-      const written = { changed: form.changed(), seen: form.seen() };
-      const call = courses.changeSummary({ ...values, summary: edited.key, ...written });
+      const changes = { changed: form.changed(), seen: form.seen() };
+      const call = courses.changeSummary({ ...values, summary: edited.key, ...changes });
       return lessonContent.save(call, {
         failed() {
           const newer = lessonContent.value?.summaries.find(({ id }) => id === edited.id);

@@ -21,9 +21,9 @@ export const topicField = {
   options: () => topics().map(({ id, name }) => ({ value: String(id), label: name })),
   when: () => topics().length > 0,
 } as const satisfies Field;
-/** What the field starts with. It holds one topic: of several, the first one. */
+/** The field's first value. It can show only one topic, which is the first when a record has several. */
 export const firstTopicId = (text: string | null) => readTopics(text)[0]?.id ?? '';
-/** The chosen topic as calls want it: a list with the topic's key, or an empty one. */
+/** The chosen topic as calls send it: a list with the topic's key, or an empty list. */
 export const chosenTopicKeys = (chosenId: string) =>
   topics()
     .filter(({ id }) => String(id) === chosenId)

@@ -1,4 +1,4 @@
-/** The topics of a chapter, to be looked through: they lead nowhere. Kept on the device as they were read last. */
+/** The list of a chapter's topics, to read only: the topics can't be opened. The device caches it. */
 import { html } from 'lit-html';
 import type { Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -13,24 +13,24 @@ import { courses } from './server.ts';
 
 const row = ({ name }: Topic, index: number) => html`<li class="row"><span class="number tone">${index + 1}</span>
   <span class="text"><b>${name}</b></span></li>`;
-interface Looks {
+interface ScreenOptions {
   title: string;
   /** The colour of the chapter's subject. */
   colour: string;
   afterLeaving(): unknown;
 }
-/** The topics of a chapter. */
 export function showTopicList(
-  { id, key }: { id: string; key: string },
-  { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<Looks> = {},
+  { id: chapter, key }: { id: string; key: string },
+  { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<ScreenOptions> = {},
 ) {
   const state = store({ search: '' });
   const topics = createKeptReading<readonly Topic[]>('topics');
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
-    keep: list => keepLists(id, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
+    keep: list =>
+      keepLists(chapter, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
-      const found = await readLists(id, ['TPC']);
+      const found = await readLists(chapter, ['TPC']);
       return found?.TPC?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
     },
   });

@@ -1,4 +1,4 @@
-/** The topics of the open chapter: what it has to read can be about one of them. */
+/** The screen on which staff add, rename and delete the topics of the open chapter. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Topic } from '../../../../contract/services/courses.ts';
@@ -16,7 +16,7 @@ const names = createNaming<Topic>({
   add: (name, writtenIn) => lessonContent.save(courses.addTopic({ name, chapter: openLessonKey() }, writtenIn)),
   rename: ({ key }, name) => lessonContent.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => lessonContent.save(courses.deleteTopic({ topic: key })),
-  widen: () => {
+  showAll: () => {
     state.search = '';
   },
 });

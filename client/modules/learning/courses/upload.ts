@@ -1,4 +1,4 @@
-/** Files on their way into a chapter: each gets its name, all of them one tag and one topic. */
+/** The screen that uploads files to a chapter. Each file has a name; the tag and the topic are the same for all. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { extensionOf, joinName, nameParts, sizeText } from '../../../../contract/files.ts';
@@ -35,7 +35,7 @@ import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, topicField } from './topic-field.ts';
 
-/** The upload's module code. */
+/** The code that tells the file server where an upload belongs: here, to the files of a chapter. */
 const module = 'LMSNTS';
 export const tagField = {
   name: 'tag',
@@ -47,20 +47,21 @@ export const tagField = {
 
 interface Upload {
   file: Outgoing;
-  /** As it is typed, without the ending: that stays as it was picked. */
+  /** The typed name without the extension, which can't be changed. */
   name: string;
-  /** What is wrong with the name, told beside it. */
+  /** Why the name can't be saved. Shown below the name. */
   problem?: string | undefined;
 }
 const state = store({
   uploads: [] as readonly Upload[],
-  /** The key of the lesson that they were picked for. */
+  /** The key of the chapter for which the files were picked. */
   chapter: '',
 });
 const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
 
-/** What was picked outlives the page until it is saved or given up. */
+/** A picked file in the draft. It survives a reload of the page, until it is saved or removed. */
 interface Unsaved extends DraftFile {
+  /** The typed name. */
   typed: string;
 }
 const draftName = (chapter: string) => `upload of ${chapter}`;
@@ -71,7 +72,7 @@ function keepUnsaved() {
     .map(({ file, name }): Unsaved => ({ ...toDraft(file), typed: name }));
   writeDraft(draftName(state.chapter), unsaved.length ? JSON.stringify(unsaved) : '');
 }
-/** Opens the screen with what was picked for this lesson, also before the page was closed. */
+/** Opens the screen with the files that were picked for this chapter, also those from before the page was closed. */
 function openUploads() {
   if (state.chapter !== openLessonKey()) state.uploads = [];
   const unsaved = state.uploads.length ? [] : readUnsaved();
@@ -82,22 +83,22 @@ function openUploads() {
   go(screen);
   for (const upload of unsaved) void restoreUpload(upload);
 }
-async function restoreUpload({ typed: name, ...known }: Unsaved) {
-  const file = newOutgoing(known.group, known.name);
+async function restoreUpload({ typed: name, ...draftFile }: Unsaved) {
+  const file = newOutgoing(draftFile.group, draftFile.name);
   state.uploads = [...state.uploads, { file, name }];
-  const isThere = await restoreFile(file, known, module);
+  const isRestored = await restoreFile(file, draftFile, module);
   if (file.removed) return;
-  if (isThere) keepUnsaved();
+  if (isRestored) keepUnsaved();
   else removeUpload(file);
 }
-/** Leads to files that were picked before the page was closed. */
+/** A button that opens the files that were picked before the page was closed and are not saved yet. */
 export const unsavedUploads = () => {
   const { length } = isOnTop(screen) ? [] : readUnsaved();
   const text = length === 1 ? '1 file waits to be saved' : `${length} files wait to be saved`;
   return length ? html`<button class="main soft" @click=${openUploads}>${text}</button>` : '';
 };
 
-/** Aborted when the screen is left: nobody waits any more for pictures that are still being made smaller. */
+/** Aborted when the screen is left: pictures that are still being scaled down are dropped then. */
 let screenClosed = new AbortController();
 async function addPicked(group: Group, files: readonly File[]) {
   if (!files.length) return;
@@ -119,9 +120,12 @@ async function addPicked(group: Group, files: readonly File[]) {
     }
     const file = newOutgoing(group, name);
     state.uploads = [...state.uploads, { file, name: nameParts(name).name }];
-    void addFile(file, data, module, () => file.removed || keepUnsaved());
+    void addFile(file, data, module, () => {
+      if (!file.removed) keepUnsaved();
+    });
   }
 }
+/** The buttons that add files, by their labels. */
 export const waysToAdd = {
   async Camera() {
     const photo = await takePhoto();
@@ -156,7 +160,7 @@ async function save() {
       },
       { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeUpload(file) },
     );
-    // The files that are left stay on the screen, and can be saved again.
+    // After a failure the files that are not saved yet stay on the screen, where "Save" can be tapped again.
     if (!(await ask(call))) break;
     removeUpload(file);
   }
@@ -190,7 +194,7 @@ function row({ file, name, problem }: Upload) {
       <small>${file.state === 'stopped' ? 'Not uploaded' : sizeText(file.size)}</small></span>
     ${buttons(file)}</li>`;
 }
-const isBegun = () => state.uploads.length > 0;
+const hasUploads = () => state.uploads.length > 0;
 const screen: Screen = {
   title: 'Upload',
   look: 'uploading',
@@ -198,12 +202,12 @@ const screen: Screen = {
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
-  unsaved: isBegun,
-  mayLeave: () => leaveUnsaved(isBegun),
+  unsaved: hasUploads,
+  mayLeave: () => leaveUnsaved(hasUploads),
   afterLeaving() {
     screenClosed.abort();
     screenClosed = new AbortController();
-    // A save whose reply is still awaited may fail: its files are needed then.
+    // A save that still waits for its reply may fail. The person needs the files then to try again.
     if (leavesSaving()) return;
     for (const { file } of state.uploads) forget(file);
     state.uploads = [];

@@ -1,4 +1,4 @@
-/** The videos of a lesson: staff link them, and they play at the video site. */
+/** The videos of a lesson. Staff add links to a video site, where the videos play. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { videoModule } from '../../../../contract/services/courses.ts';
@@ -16,16 +16,17 @@ import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
-/** The phone's browser plays the video: a link that is followed here would put the site in the place of the app. */
-function follow(event: Event) {
+/** Plays a video in the phone's browser. Without this the video site would replace the app. */
+function openInBrowser(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
 }
-function link(edited?: Video) {
+/** Opens the form for a new video, or to change the given one. */
+function openForm(edited?: Video) {
   const chapter = openLessonKey();
   linkVideo({
     edited,
-    age: edited && added(edited),
+    age: edited && ageText(edited),
     fields: [topicField],
     others: edited && { topic: firstTopicId(edited.topics) },
     save({ video, title, picture, topic }, written, takeNewer) {
@@ -44,7 +45,7 @@ function link(edited?: Video) {
 const options = (video: Video) =>
   showMenu(
     [
-      { label: 'Edit', run: () => link(video) },
+      { label: 'Edit', run: () => openForm(video) },
       {
         label: 'Delete',
         confirm: 'Are you sure ?',
@@ -55,18 +56,18 @@ const options = (video: Video) =>
     video.title,
   );
 
-/** Staff see "now" below a video that they have just added. */
-const added = ({ time }: Video) =>
+/** When a video was added. In the first minute staff read "now". */
+const ageText = ({ time }: Video) =>
   !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
 const tile = (video: Video) => html`<li class="card clip">
-  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${videoPicture(video.picture)}</a>
-  <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
-  <small>${added(video)}</small>${topicLabels(video.topics)}</li>`;
+  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${openInBrowser}>${videoPicture(video.picture)}</a>
+  <div class="titled"><h2><a href=${addressOf(video.video)} @click=${openInBrowser}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
+  <small>${ageText(video)}</small>${topicLabels(video.topics)}</li>`;
 
 export const videosView = () =>
   lessonContent.view(
     ({ videos }) =>
-      html`${addButton('Add Video', () => link())}${
+      html`${addButton('Add Video', () => openForm())}${
         videos.length
           ? html`<ul class="cards" aria-label="Videos">${repeat(videos, ({ id }) => id, tile)}</ul>`
           : noRows('play', { text: 'No videos yet' })

@@ -1,4 +1,4 @@
-/** On top of the home: how much waits of each kind, in two figures. A tap on them opens what they count. */
+/** The counters on top of the home: questions, assignments and exams, each with two figures. A tap opens the list. */
 import { html } from 'lit-html';
 import { byMenu } from '../../../kit/menu.ts';
 import { type Entry, isOffered, may } from '../rights.ts';
@@ -41,7 +41,7 @@ const allCounters: Counter[] = [
     label: 'Assessment',
     right: 'student',
     figures({ exams: [exams] }) {
-      // Students get one row: how many are active, and in the place of a state how many there are.
+      // A student gets one row: `count` is the number of active exams, and `state` the number of all exams.
       const { count: active = 0, state: total = 0 } = exams ?? {};
       return [`${active} Active`, `${total} Total`];
     },
@@ -55,6 +55,6 @@ function row({ label, figures, open }: Counter) {
     <b>${label}</b>${texts.map(text => html`<span>${text}</span>`)}
   </button></li>`;
 }
-/** What this account may see of them. */
+/** The counters that this account may see. */
 export const counters = () => allCounters.filter(isOffered);
 export const countersView = () => html`<ul class="figures" aria-label="Figures">${counters().map(row)}</ul>`;

@@ -1,4 +1,4 @@
-/** The first screen: what waits, and the way to the subjects. */
+/** The first screen of the learning page: the counters, and tabs with the subjects and batches. */
 import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -22,7 +22,7 @@ const tabs = createTabs([
   },
   { name: 'more', label: 'More', right: 'admin', load: async () => moreView },
 ]);
-/** Few institutes have the search: only there is it loaded. */
+/** The search is loaded when it is first shown, because few institutes have it. */
 const loaded = store({ search: undefined as (() => TemplateResult) | undefined });
 async function loadSearch() {
   loaded.search = (await import('./search.ts')).searchView;
@@ -39,7 +39,7 @@ export const home: Screen = {
   view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
   ...(WEB && { reopen: reopenSubject }),
 };
-/** Students have their subjects there as well. */
+/** The items of the page's menu. Students also find their subjects there. */
 export function menu() {
   const [first, ...others] = counters();
   return [
@@ -52,6 +52,6 @@ export function menu() {
 }
 export async function startHome() {
   await Promise.all([tabs.load(), loadStats()]);
-  // Without a connection the figures are asked for until they come: by then the subjects can come as well.
+  // `loadStats` tries again until there is a connection. Subjects that could not be loaded before can be read then.
   await loadMissing();
 }

@@ -1,4 +1,4 @@
-/** The tab of the home for what administrators need now and then. */
+/** The home's tab "More", which only administrators have. */
 import { html } from 'lit-html';
 import { icon } from '../../../kit/icons.ts';
 

@@ -1,6 +1,4 @@
-/**
- * A student's search over chapters and topics, and the topics that were opened last: where the page's settings say so.
- */
+/** A student's search for chapters and topics, and the list of topics that were opened last. */
 import './search.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -21,7 +19,7 @@ interface Found {
 }
 const state = store({ text: '', found: undefined as Found | undefined, recent: [] as readonly Visit[] });
 
-/** A search begins when the person stops typing, and ends the one before. */
+/** A search starts when nothing was typed for this long. It cancels the search before it. */
 const pauseMs = 500;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let runningSearch = new AbortController();
@@ -48,13 +46,13 @@ function search(typed: string) {
   if (!text) return;
   timer = setTimeout(async () => {
     let found = connection.online ? await fetchHits(text, signal) : undefined;
-    // The call may have been the first to find that there is no connection.
+    // `connection.online` is asked again: this call may have been the first to fail for lack of a connection.
     if (!connection.online) found = await searchKept(text);
     if (found && !signal.aborted) state.found = found;
   }, pauseMs);
 }
 
-/** While a topic or chapter is open, the phone's status bar has the colour of its subject. */
+/** Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject. */
 const resetStatusBar = () => tell('switchCover', 'ova');
 async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');

@@ -1,4 +1,4 @@
-/** The figures on top of the home, as they were read last. */
+/** The figures of the home's counters. The device stores them, so that they show at once the next time. */
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -21,9 +21,10 @@ export const loadStats = refresher(
     if (!reply) return undefined;
     stats.reply = reply;
     storage.write(storageKey, reply);
+    // One call is enough: there is no next page.
     return false;
   },
   { always: true },
 );
-// An exam or an assignment that ended in the evening waits no more.
+// Exams and assignments that ended yesterday are no longer counted as active.
 onNewDay(loadStats);
