@@ -1,9 +1,9 @@
 /**
- * The numbers by which the server refuses, with a name for each. Some mean the same on every page, others what the table
- * of the page says. Screens have a text under the same name: in `client/kit/messages.ts`, and in `texts.ts` of each page.
+ * The codes that the server sends to report a result or a refusal, with a name for each. `commonCodes` mean the same on
+ * every page. The other numbers have a different meaning on each page, so each page has a table. The texts that people
+ * read stand under the same names in `client/kit/messages.ts` and in the `texts.ts` of each page.
  */
 
-/** On every page. */
 export const commonCodes = {
   tooShort: 1,
   tooLong: 2,
@@ -35,9 +35,9 @@ export const commonCodes = {
   deleted: 103,
   notAllowed: 1001,
   notValid: 1002,
-  /** Somebody else has written there since the form was opened. */
+  /** Somebody else has changed the record since the form was opened. */
   changedMeanwhile: 1005,
-  /** The reason comes along, for the person to read. */
+  /** The reply has the reason as a text, which is shown. */
   withReason: 2000,
   serverFailed: 5001,
 } as const;
@@ -87,14 +87,14 @@ export const learningCodes = {
   noCourse: 25,
   nothingToPost: 26,
   notHere: 27,
-  /** Answers are checked once the exam is over. */
+  /** Answers can only be checked once the exam is over. */
   checkedAfter: 29,
   submitted: 94,
   examOver: 96,
   examBlocked: 97,
   otherDevice: 98,
   examNotYet: 99,
-  /** Many open their papers at this moment: ask again in a second. */
+  /** Too many students open their papers at this moment. The page tries again after a second. */
   queue: 1003,
   inUse: 1004,
   imported: 104,

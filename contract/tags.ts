@@ -1,4 +1,4 @@
-/** The topics that something is about, as one text: "id@@name", joined by "kq@ov"; nothing when there are none. */
+/** Writes and reads the topics of a record as one text: "id@@name", joined by "kq@ov". Without topics it is null. */
 import { joiner } from './attachments.ts';
 
 export interface TopicTag {

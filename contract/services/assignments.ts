@@ -1,34 +1,44 @@
-/** Assignments: a chapter's worksheet, handed out to chosen students, answered by its date and reviewed with stars. */
+/**
+ * Assignments. A teacher hands a chapter's worksheet out to chosen students, who answer it by a date. The teacher reviews
+ * each answer with stars.
+ */
 import { adds, as, does, type Row, reads, service, sets, takesBack } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
-/** Pages send it as `section`, for all places of the student. */
+/** The value of `section` for all classes and batches of the student. */
 export const everySection = '-1';
 const title = `title:words${limits.title}` as const;
 const instructions = `instructions:text${limits.text}` as const;
 
-/** `submitted` and `reviewed`: "3/12", three of the twelve students. `place`: a class with its section, "7-B". */
+/**
+ * An assignment as staff get it. `submitted` and `reviewed`: "3/12", three of the twelve students. `place`: a class with
+ * its section, "7-B".
+ */
 const assignments =
   'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
-/** An assignment as one student has it. `open`: an answer is expected. `submission`: names that student's part in calls. */
+/**
+ * An assignment as one of its students gets it. `open`: an answer is expected. `submission`: the key that calls send for
+ * this student's answer.
+ */
 const given =
   'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';
 /**
- * `open`: for the staff nothing was submitted, or it was given back. For a student nothing was reviewed yet: what was given
- * back is `sent` there.
+ * A student's answer to an assignment. For staff it is `open` while nothing was submitted, and again after it was given
+ * back. For the student it is `open` until it was reviewed; an answer that was given back is `sent`.
  */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 
 export type AssignmentRow = Row<typeof assignments>;
 export type GivenRow = Row<typeof given>;
 export type SubmissionRow = Row<typeof submissions>;
+/** An option of a select field, such as a class or a worksheet. */
 const choice = 'id name key=xd';
 
 export const assignmentService = service('dwrElearningService', {
   chaptersAndPlaces: reads('getSubDta', 'staff', 'subject:learningSubject $bid $oid $otype $eovid $role', {
     chapters: as<Pick<Chapter, 'id' | 'key' | 'name'>[]>('chptr', chapterFields),
-    /** The classes that study it, each with its section. */
+    /** The sections of the classes that study the subject. */
     places: `schRes: ${choice}`,
   }),
   /** The files of a chapter that have the tag "Assignment". */
@@ -40,17 +50,17 @@ export const assignmentService = service('dwrElearningService', {
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
-  /** All that run, or what is over of a month. */
+  /** `running`: all running assignments. `over`: those of a month that are over. */
   assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {
     assignments: `schRes: ${assignments}`,
   }),
   assignment: reads('getAsmtDta', ['staff', 'student'], '$bid assignment:assignment $otype', {
     assignments: `schRes: ${assignments}`,
     files: as<Pick<ChapterFile, 'key' | 'name' | 'size' | 'file' | 'duration'>[]>('nts', chapterFileFields),
-    /** Students get their own alone. */
+    /** A student gets only the own submission. */
     submissions: `subLst: ${submissions}`,
   }),
-  /** A submission that is not `accepted` is given back to the student. */
+  /** If `accepted` is false, the answer is given back to the student. */
   reviewSubmission: sets(
     'rvwAsmt',
     'staff',
@@ -58,10 +68,13 @@ export const assignmentService = service('dwrElearningService', {
   ),
   /** `changed` and `seen`: as in `changeSummary` of the courses. */
   changeAssignment: sets('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
-  /** `seen`: the row's `submitted`. Where more was handed in since, nothing is deleted: `changedMeanwhile`. */
+  /**
+   * `seen`: the row's `submitted`, as it was shown. If more students have submitted since, nothing is deleted, and the
+   * call is refused with `changedMeanwhile`.
+   */
   deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
-  /** `open`: all that wait for an answer. Else those of a month: the submitted ones, or all. */
+  /** `open`: all assignments that wait for an answer. `submitted` and `all`: those of a month. */
   givenAssignments: reads('getAsmtS', 'student', 'kind:open-P|submitted-S|all-A $eovid section? month', {
     assignments: `schRes: ${given}`,
   }),

@@ -1,19 +1,20 @@
 /**
- * What coaching institutes have in the place of classes and sections: courses with their subjects, and the batches of a
- * course, each with its dates, fees and weekly lessons. A student can be in several batches.
+ * Courses and batches, which a coaching institute has instead of classes and sections. A course has subjects; each of its
+ * batches has dates, fees and weekly lessons. A student can be in several batches.
  */
 import { orgTypes } from '../records.ts';
 import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
-const anyList = ['batches', 'enquiries', 'addEnquiry', 'addBatch', 'courses'] as const;
+/** The list of courses is needed by everybody who has one of these rights. */
+const coursesRights = ['batches', 'enquiries', 'addEnquiry', 'addBatch', 'courses'] as const;
 
 export const courseService = service(
   'dwrCoachingOVService',
   {
-    /** `batches`: how many run; `enquiries`: how many are open. */
-    courses: reads('getCourseLst', anyList, '$bid $hbid $otype list:withBatches-1|names-2|withEnquiries-3', {
-      /** Goes back with a new course. */
+    /** `batches`: the number of running batches. `enquiries`: the number of open enquiries. */
+    courses: reads('getCourseLst', coursesRights, '$bid $hbid $otype list:withBatches-1|names-2|withEnquiries-3', {
+      /** `addCourse` sends this key back. */
       key: as<string>('xl'),
       classes: 'schRes: id name batches#? enquiries#?',
     }),
@@ -32,20 +33,26 @@ export const courseService = service(
 export const batchService = service(
   'dwrCoachingOVService',
   {
-    /** With the batches come who can teach them, and what. `gone`: is named by earlier lessons alone. */
+    /**
+     * The batches of a course, with the teachers and subjects that their lessons can have. `gone`: the teacher has left,
+     * and is listed only because lessons still name this teacher.
+     */
     batches: reads('getBatchLst', 'batches', 'course:class $bid $otype', {
       batches: 'schRes: id name starts ends? students#',
       teachers: 'maxList: id name gone:yes',
       subjects: 'subLst: id name',
     }),
-    /** `until`: the last day on which its students may sign in. Weekday 0 is Sunday. */
+    /** `until`: the last day on which the batch's students may sign in. `weekday`: 0 is Sunday. */
     batch: reads('getBatchDtls', 'batches', 'batch:batch $otype', {
       batches: 'schRes: name starts ends? until? admissionFee monthlyFee',
       slots: 'subLst: id weekday subject teacher starts ends?',
       /** The weekday that is shown first. */
       weekday: valued('number', 'freason'),
     }),
-    /** `id`: the batch to save, of which `changed` names the new fields, or the course to add one to. */
+    /**
+     * `save`: `id` is the batch, and `changed` has the names of the changed fields. `add`: `id` is the course that gets a
+     * new batch.
+     */
     saveBatch: sets(
       'updBatchDtls',
       ['batches', 'addBatch'],

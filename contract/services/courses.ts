@@ -1,6 +1,6 @@
 /**
- * The courses: subjects with their chapters and topics, what a chapter holds to read and see, which classes study a
- * subject, who writes it, and which chapters a batch takes.
+ * The courses of the learning page: subjects with their chapters and topics, and the summaries, files and videos of a
+ * chapter. Subjects are linked to the classes that study them and to the staff who write them, chapters to batches.
  */
 import { adds, as, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
@@ -9,7 +9,7 @@ import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type 
 
 /** The colours of subjects, in the order in which new ones get them. */
 export const colours = ['blueD', 'green', 'purple', 'pink', 'orange'] as const;
-/** Under these a chapter's files are kept, in their order on the page; new files get one of `offeredTags`. */
+/** The tags under which a chapter's files are grouped, in the order of the page. Forms offer only `offeredTags`. */
 export const fileTags = [
   'NCERT Book',
   'NCERT Solution',
@@ -22,21 +22,20 @@ export const fileTags = [
 ] as const;
 export const offeredTags = ['Notes', 'Assignment', 'Book', 'Solution', 'NCERT Book', 'NCERT Solution'] as const;
 
-/** What a subject or chapter holds. */
+/** How many files and videos a subject or chapter has. */
 interface Counts {
-  /** Files and videos. */
   files: number;
   videos: number;
 }
 const countsFields: Wired<Counts> = { files: 'ncnt', videos: 'vcnt' };
-/** As those see it who write it. `key`, here and below: the id that calls take. */
+/** A subject as staff get it. `key`, here and in the other records: the opaque id that calls send. */
 export interface WrittenSubject extends Counts {
   id: number;
   key: string;
   name: string;
-  /** `readColour` takes its name out. */
+  /** The colour's name behind a joiner, "@@green". `readColour` returns the name. */
   colour: string;
-  /** Names joined by ",", each escaped as in lists of files. */
+  /** `classes` and `authors` are names, joined by ",". Each is escaped as file names are in lists of files. */
   classes: string;
   authors: string;
   chapters: number;
@@ -53,7 +52,7 @@ const writtenSubjectFields: Wired<WrittenSubject> = {
   authors: 'author',
   chapters: 'ccnt',
 };
-/** As students see it: once for each class or batch in which they study it. */
+/** A subject as students get it. The list has a row for each class or batch in which the student learns the subject. */
 export interface StudiedSubject extends Counts {
   id: number;
   key: string;
@@ -84,7 +83,7 @@ export interface Chapter extends Counts {
   id: number;
   key: string;
   name: string;
-  /** Students find what is published. */
+  /** Students see only published chapters. */
   published: boolean;
 }
 export const chapterFields: Wired<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub:yes' };
@@ -94,7 +93,7 @@ export interface Topic {
   name: string;
 }
 const topicFields: Wired<Topic> = { id: 'topicId', key: 'xt' };
-/** `topics`, here and below: what a text, file or video is about, as `contract/tags.ts` writes topics. */
+/** `topics`, here and in the other records: the topics that the record is about, as one text of `contract/tags.ts`. */
 export interface Summary {
   id: number;
   key: string;
@@ -122,7 +121,10 @@ export const chapterFileFields: Wired<ChapterFile> = {
   duration: 'dur',
   topics: 'tpc',
 };
-/** A class or colleague that can be linked to a subject. What is linked has `linkId` and `link`, which ends it. */
+/**
+ * A class or colleague that can be linked to a subject. If it is linked, `linkId` is the link's plain id and `link` the
+ * key with which a call ends the link.
+ */
 export interface Candidate {
   name: string;
   id: number;
@@ -131,6 +133,7 @@ export interface Candidate {
   link: string | null;
 }
 const candidateFields: Wired<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', link: 'xm' };
+/** A chapter that can be linked to a batch. `linkId` and `link` are as in `Candidate`. */
 export interface BatchChapter {
   name: string;
   id: number;
@@ -148,7 +151,7 @@ export interface Batch {
   className: string;
 }
 const batchFields: Wired<Batch> = { id: 'chapId', key: 'xc', classId: 'clsId', classKey: 'xcl', className: 'clsName' };
-/** What a search has found. */
+/** A chapter or topic that a search has found. */
 interface Hit {
   name: string;
   /** The colour of its subject. */
@@ -172,20 +175,20 @@ interface BatchSubject {
 }
 const batchSubjectFields: Wired<BatchSubject> = { id: 'subId', key: 'xs' };
 
-/** What a creating method answers: the new record's plain id, and the id that calls take. */
+/** The reply of methods that add a record: its plain id, and the key that calls send. */
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
-/** First and last day of an academic session, as students get them. */
+/** The first and last day of an academic session as one text, "2026-04-01@@2027-03-31". */
 export const toSessionDays = ({ starts, ends }: { starts: string; ends: string }) => starts + joiner + ends;
 export const readSessionDays = (text: string) => text.split(joiner).filter(Boolean);
-/** What calls about a chapter's videos say in `module`. */
+/** The value of `module` in calls about a chapter's videos. */
 export const videoModule = 'W';
 const everybody = ['staff', 'student'] as const;
 
 export const courseService = service('dwrElearningService', {
-  /** What the caller writes. Whoever manages the courses gets all subjects of the branch. */
+  /** The subjects of which the caller is an author. Those who manage the courses get all subjects of the branch. */
   subjects: reads('getSub', 'staff', '$oid $otype $eovid $bid $hbid $role', {
     subjects: as<WrittenSubject[]>('subList', writtenSubjectFields),
-    /** The classes that can narrow the list. */
+    /** The classes by which the list can be filtered. */
     classes: as<{ name: string }[]>('clsList'),
     /** Whether the caller manages all courses of the branch. */
     manages: valued('1/0', 'access'),
@@ -210,9 +213,9 @@ export const courseService = service('dwrElearningService', {
 
   studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
     subjects: as<StudiedSubject[]>('subList', studiedSubjectFields),
-    /** `readSessionDays` reads it. */
+    /** The days of the academic session, for `readSessionDays`. */
     session: as<string | null>('sesDt'),
-    /** Whether the institute wants questions about lessons from its students. */
+    /** Whether students of this institute may ask questions about lessons. */
     asks: valued('yes', 'xl'),
   }),
   studiedChapters: reads('getChapS', 'student', 'subject:learningSubject section class $bid $eovid $otype', {
@@ -225,23 +228,23 @@ export const courseService = service('dwrElearningService', {
   }),
 
   /**
-   * All that a chapter holds, or what is about one of its topics. `context` and `chapter` repeat the key of `lesson`, and
-   * `flag` is "A": pages send them, and the server needs none of them.
+   * The content of a chapter, or the part of it that is about one topic. Pages also send the key of `lesson` as `context`
+   * and `chapter`, and "A" as `flag`: the server ignores these.
    */
   lesson: reads('getSum', everybody, 'lesson:lesson $role $eovid context flag chapter', {
     topics: as<Topic[]>('topicList', topicFields),
     summaries: as<Summary[]>('sumList', summaryFields),
     files: as<ChapterFile[]>('noteList', chapterFileFields),
     questions: `quesList: ${questionRows}`,
-    /** In coaching institutes; a topic shows those of its chapter. */
+    /** Only coaching institutes have these. A topic gets the tests of its chapter. */
     tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', chapterTestFields),
-    /** `video`, here and below: the id at the video site. */
+    /** `video`, here and in the calls below: the video's id at the video site. */
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
   addSummary: adds('addSum', 'staff', 'heading:words100 text:words500 chapter:chapter topics:topic[]', made),
   /**
-   * `changed`, here and below: the fields that were changed, and `seen` what stood there. A newer text is not written
-   * over: `changedMeanwhile`.
+   * `changed`, here and below: the names of the changed fields. `seen`: their values before. If a colleague has changed
+   * one of them since, the call is refused with `changedMeanwhile`.
    */
   changeSummary: sets(
     'editSum',
@@ -284,11 +287,14 @@ export const courseService = service('dwrElearningService', {
   linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', made),
   unlinkChapter: takesBack('removeSecChpMap', 'learn', 'batchChapter:batchChapter chapter batch'),
 
-  /** What the home counts: for students only what concerns them. */
+  /** The figures of the home's counters. Students get the figures of their own questions, assignments and exams. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {
     questions: 'grdList: pending# open#',
     assignments: 'subLst: active# total#',
-    /** For staff a row for each state, "P" when published. For students one row: those that are active, then all. */
+    /**
+     * For staff a row for each state: "P" is published, "D" a draft. For students a single row: `count` is the number of
+     * active exams, `state` the number of all.
+     */
     exams: 'schRes: count# state',
     /** A student's registration number. */
     registration: as<string | null>('reg'),

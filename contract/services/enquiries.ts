@@ -1,11 +1,11 @@
-/** People who ask about a place: from the first call until the enquiry is closed. */
+/** Enquiries: people who ask about a place in a class or course, from their first call until the enquiry is closed. */
 import { adds, type RowOf, reads, service, sets } from '../service.ts';
 
-/** How much somebody wants the place. */
+/** How interested somebody is in the place. */
 export const levels = { low: 'Low', medium: 'Medium', high: 'High' } as const;
 export type Level = keyof typeof levels;
 export const levelKind = 'low-L|medium-M|high-H';
-/** Where somebody has heard of the institute. */
+/** Where somebody heard of the institute. */
 export const sources = {
   reference: 'Reference',
   hoarding: 'Hoarding',
@@ -17,7 +17,7 @@ export type Source = keyof typeof sources;
 export const sourceKind = 'reference-1|hoarding-2|pamphlets-3|printedAd-4|onlineAd-5';
 
 export const enquiryService = service('dwrCoachingOVService', {
-  /** `phones`: the number, "," and the other one, which can be empty. */
+  /** `phones`: the number and an alternate one, which can be empty: "9800000001,". */
   addEnquiry: adds(
     'addEnq',
     'addEnquiry',
@@ -28,7 +28,7 @@ export const enquiryService = service('dwrCoachingOVService', {
     enquiries: `schRes: id name phone address state:open-O|closed-C level:${levelKind} reminder source:${sourceKind} other?`,
   }),
   remarks: reads('getEnqRmk', 'enquiries', 'enquiry:enquiry $otype', { remarks: 'schRes: text day' }),
-  /** Saves the details, of which `changed` names the new ones, or closes the enquiry. */
+  /** Closes the enquiry, or saves its details. `changed` has the names of the changed fields. */
   changeEnquiry: sets(
     'updEnq',
     'enquiries',

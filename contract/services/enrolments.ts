@@ -1,14 +1,14 @@
-/** Students of a coaching institute and their batches: admission with the first payment, further batches, leaving one. */
+/** The batches of a coaching institute's students: admission with a first payment, joining further batches, leaving one. */
 import { orgTypes } from '../records.ts';
 import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
-/** `registration` and `fee` are charged, `paid` is received at once by a `mode`; all are rupees. */
+/** In rupees: `registration` and `fee` are charged, `paid` is what the student pays at once. `mode`: the way of paying. */
 const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
-    /** `used`: batches that run, are to come or had students. */
+    /** `used` leaves out batches that are over and never had students. */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'finance'],
