@@ -35,11 +35,11 @@ function writings() {
     const source = readFileSync(new URL(name, server), 'utf8');
     const written = [
       ...source.matchAll(/store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs),
-      ...source.matchAll(/store\.(?:change|save)\(\s*'(\w+)',(.*?)\);?\n/gs),
+      ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
       // Whole rows are brought in line with an institute's file.
-      ...source.matchAll(/settle\(\s*\{ table: '(\w+)'/g),
+      ...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g),
     ];
     return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
   });
