@@ -124,7 +124,7 @@ const firstPauseMs = 5000;
 export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
   if (!file.data || file.removed) return;
   const control = new AbortController();
-  Object.assign(file, { state: 'uploading', part: 0, control });
+  Object.assign(file, { state: 'uploading', progress: 0, control });
   const isFirstTry = pauseMs === firstPauseMs;
   try {
     const preview = await previewOf(file.data, fileKind(file.name));
@@ -144,7 +144,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     Object.assign(file, { id, state: 'sent' });
     if (file.path) void setServerId(file.path, id);
   } catch (error) {
-    Object.assign(file, { state: 'stopped', late: true });
+    Object.assign(file, { state: 'stopped', hasFailed: true });
     // Whoever has cancelled the upload or removed the file needs no message.
     if (control.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');

@@ -106,7 +106,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
   }
   const { file } = one;
   const control = new AbortController();
-  Object.assign(one, { state: 'moving', part: 0, control });
+  Object.assign(one, { state: 'moving', progress: 0, control });
   try {
     const onProgress = (progress: number) => {
       one.progress = progress;
