@@ -1,12 +1,12 @@
 /** Days are texts "YYYY-MM-DD" wherever they are kept, sent and compared. */
 
-/** Whether a text names a day that people mean: who types the year 26 into a calendar field gets 0026. */
+/** Whether a text is a day between 1900 and 2199: somebody who types the year 26 into a calendar field gets 0026. */
 export const isDay = (text: string) =>
   /^(19|20|21)\d\d-\d\d-\d\d$/.test(text) && new Date(`${text}T00:00Z`).toJSON()?.slice(0, 10) === text;
 
-/** In milliseconds. */
+/** The length of a day in milliseconds. */
 export const dayLength = 86_400_000;
-/** The day that is so many days later, or earlier. */
+/** Adds a number of days to a day; a negative number goes back. */
 export const plusDays = (day: string, days: number) =>
   new Date(Date.parse(day) + days * dayLength).toISOString().slice(0, 10);
 
@@ -14,8 +14,8 @@ export const monthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug
 const fullNames = 'January February March April May June July August September October November December'.split(' ');
 export const monthName = (month: number) => monthNames[month - 1] ?? '';
 /**
- * How people read a day, with or without a time behind it: "17-Apr-2018". The few places that want it shorter or looser
- * give a form: 'dd Mmm' for "17 Apr", "'yy" for the short year. No date gives no text.
+ * Writes a day, or the day of a moment, as people read it: "17-Apr-2018". Another form can be given, as 'dd Mmm' for
+ * "17 Apr". A text without a date gives "".
  */
 export function dateText(text: string | null | undefined, form = 'dd-Mmm-yyyy') {
   const [, year = '', month = '', date = ''] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text ?? '') ?? [];
@@ -29,6 +29,6 @@ export function dateText(text: string | null | undefined, form = 'dd-Mmm-yyyy') 
   };
   return form.replace(/dd|Mmmm|Mmm|yyyy|yy/g, part => parts[part]!);
 }
-/** The days of something that may end on another one than it starts. */
+/** "17-Apr-2018 to 19-Apr-2018", or "17-Apr-2018" when both days are the same. */
 export const daysText = (starts: string, ends: string) =>
   [...new Set([starts, ends])].map(day => dateText(day)).join(' to ');

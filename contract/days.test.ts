@@ -6,38 +6,39 @@ import {
   letterOn,
   monthFigures,
   monthsBetween,
-  presence,
+  presencePercentage,
   startingOn,
   toSheet,
   withLetter,
 } from './days.ts';
 
-const session = (absent: string[], start: string) =>
-  absent.reduce((days, date) => withLetter(days, 'A', date, start), 'P'.repeat(366));
+/** The attendance of a student who was present in the whole session but for some dates. */
+const daysWithAbsences = (absences: string[], start: string) =>
+  absences.reduce((days, date) => withLetter(days, 'A', date, start), 'P'.repeat(366));
 
 test('a day has its letter in every year, whatever was sent', () => {
-  for (const [date, start, kept, sent] of [
+  for (const [date, start, storedPosition, sentPosition] of [
     ['2026-04-01', '2026-04-01', 0, 0],
     ['2026-05-01', '2026-04-10', 21, 21],
     ['2027-01-01', '2026-04-01', 275, 275],
     ['2027-02-28', '2026-04-01', 333, 333],
-    // Only what is kept has a place for 29 February then.
+    // 2027 has no 29 February: only the stored text has a letter for it.
     ['2027-03-01', '2026-04-01', 335, 334],
     ['2027-03-31', '2026-04-01', 365, 364],
     ['2026-03-01', '2026-01-10', 51, 50],
     ['2028-02-29', '2027-04-01', 334, 334],
     ['2028-03-01', '2027-04-01', 335, 335],
-    // A session of 366 days, and one day more.
+    // The first day of a session's second year.
     ['2027-04-10', '2026-04-10', 366, 365],
   ] as const) {
     const days = withLetter(null, 'A', date, start);
     const sheet = toSheet(days, start);
-    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [kept, sent], date);
+    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [storedPosition, sentPosition], date);
     assert.deepEqual([letterOn(days, date, start), letterOn(sheet, date, start, 'sheet')], ['A', 'A'], date);
     assert.equal(withLetter(toSheet(withLetter(null, 'X', date, start), start), 'A', date, start, 'sheet'), sheet);
   }
   assert.equal(letterOn('P', '2026-04-02', '2026-04-01'), '');
-  const moved = startingOn('2026-04-10', session(['2026-04-12', '2027-03-05'], '2026-04-01'), '2026-04-01');
+  const moved = startingOn('2026-04-10', daysWithAbsences(['2026-04-12', '2027-03-05'], '2026-04-01'), '2026-04-01');
   assert.deepEqual(
     [absencesIn(moved, '2026-04-10', '2026-04'), absencesIn(moved, '2026-04-10', '2027-03')],
     [[12], [5]],
@@ -46,7 +47,7 @@ test('a day has its letter in every year, whatever was sent', () => {
 
 test('absences are found up to today, and month by month', () => {
   const start = '2026-04-10';
-  const days = session(['2026-04-10', '2026-04-30', '2027-02-28', '2027-03-05'], start);
+  const days = daysWithAbsences(['2026-04-10', '2026-04-30', '2027-02-28', '2027-03-05'], start);
   assert.equal(lastAbsence(days, start, '2027-03-04'), '02-28');
   assert.equal(lastAbsence(days, start, '2027-03-05'), '03-05');
   assert.equal(lastAbsence(days, start, '2027-04-12'), '03-05');
@@ -63,11 +64,11 @@ test('absences are found up to today, and month by month', () => {
 
 test('half days count for staff only', () => {
   const days = `${'X'.repeat(5)}AAff${'P'.repeat(16)}`;
-  assert.equal(presence(days, 'E'), '85.0');
-  assert.equal(presence(days, 'S'), '90.0');
-  assert.equal(presence('PPPA', 'S'), '75.0');
-  assert.equal(presence('XXZ', 'S'), '');
-  assert.equal(presence('', 'E'), '');
+  assert.equal(presencePercentage(days, 'E'), '85.0');
+  assert.equal(presencePercentage(days, 'S'), '90.0');
+  assert.equal(presencePercentage('PPPA', 'S'), '75.0');
+  assert.equal(presencePercentage('XXZ', 'S'), '');
+  assert.equal(presencePercentage('', 'E'), '');
 });
 
 test('months of a session and what was missed in them', () => {
@@ -76,7 +77,7 @@ test('months of a session and what was missed in them', () => {
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
   const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
   const start = '2019-06-15';
-  // The last of June stands at 15, so the first absence is one of July.
+  // 30 June is the "p" at position 15: the "A" behind it belongs to July.
   assert.deepEqual(monthFigures(days, '2019-06', start), { absent: 1, late: 2 });
   assert.deepEqual(monthFigures(days, '2019-07', start), { absent: 2, late: 0 });
   assert.deepEqual(monthFigures('X'.repeat(366), '2019-08', start), { absent: 0, late: 0 });

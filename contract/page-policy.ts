@@ -1,7 +1,10 @@
-/** What the app's pages may load, whether the device serves them or the server. */
+/** The content security policy of the app's pages: what they may load, and who may show them in a frame. */
 import { playerSite } from './video-links.ts';
 
-/** Scripts within a page run only when it names their hashes; sites of others show it in a frame only by their name. */
+/**
+ * `hashes` are those of the scripts that stand within the page: no other inline script runs. `sites` are the other
+ * websites that may show the page in a frame.
+ */
 export const pagePolicy = (hashes = '', sites: readonly string[] = []) =>
   [
     "default-src 'self'",

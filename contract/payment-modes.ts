@@ -1,4 +1,4 @@
-/** How money is paid: by the letter that is stored and sent. */
+/** The ways of paying, each with the letter by which it is stored and sent. */
 export const payMode = {
   cash: 'B',
   cheque: 'C',
@@ -10,6 +10,7 @@ export const payMode = {
 } as const;
 export type PayMode = (typeof payMode)[keyof typeof payMode];
 
+/** The ways of paying as people read them. */
 export const payModes: Readonly<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',

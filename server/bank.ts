@@ -1,6 +1,6 @@
 /**
- * The bank: the page to which the app hands a payment over, and what paying costs there. A deployment connects its own by a
- * module that ORVELLIUM_BANK names, as `docs/running.md` describes; the demo has `demo/payment-page.ts`.
+ * Connects the bank, which serves the payment page and may add a surcharge. A deployment names its own module in the
+ * setting ORVELLIUM_BANK, as `docs/running.md` describes. The demo uses `demo/payment-page.ts`.
  */
 import { pathToFileURL } from 'node:url';
 import type { FastifyInstance } from 'fastify';
@@ -9,30 +9,31 @@ import * as standIn from './demo/payment-page.ts';
 import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment, totalOf } from './domain/payments.ts';
 import { settings } from './settings.ts';
 
+/** The functions that a bank's module gets. */
 const payments = {
-  /** What the address says after the page's path: `etxnId` is the payment's key, `totAmt` what is to be paid in rupees. */
+  /** Reads the end of the payment page's address: the payment's key, its amount and the total, both in rupees. */
   readHandOff,
   paymentByKey,
   subjectOf,
-  /** What the bank has to take, in paise: the amount and the bank's charge. */
+  /** What the bank has to take in paise: the amount and the surcharge. */
   totalOf,
   isWanted,
   inTurnOf,
-  /** To be called whenever the bank says that it has taken the money, however often and late: it is booked once. */
+  /** To be called each time the bank reports that it has taken the money, also when that is late. It is booked once. */
   takePayment,
 };
 export type Payments = typeof payments;
 
 interface Bank {
-  /** Serves its pages. */
+  /** Adds the bank's pages to the server. */
   default(server: FastifyInstance, payments: Payments): Promise<void>;
-  /** What paying this amount by card costs on top, both in paise. A bank without it takes nothing. */
+  /** The surcharge for paying this amount by card, both in paise. Without this function there is none. */
   surchargeFor?(amount: number): number;
 }
-/** None where a deployment takes no payments online. */
+/** Undefined in a deployment that takes no payments online. */
 let bank: Bank | undefined;
 
-/** What paying this amount costs on top, in whole paise: a bank's percentage may give parts of them. */
+/** The bank's surcharge for an amount. Rounded, because a percentage can give fractions of a paisa. */
 export const surchargeFor = (amount: number) => Math.round(bank?.surchargeFor?.(amount) ?? 0);
 
 export async function serveBank(server: FastifyInstance) {

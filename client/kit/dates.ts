@@ -1,4 +1,4 @@
-/** Dates as people type them (dd/mm/yyyy), as screens show them (dd-Mmm-yyyy) and as the server sends them. */
+/** Converts dates: people type "17/04/2018", screens show "17-Apr-2018", and the server sends "2018-04-17". */
 import { dateText, dayLength, monthName, monthNames, plusDays } from '../../contract/dates.ts';
 import { serverNow } from '../device/clock.ts';
 
@@ -6,90 +6,101 @@ export { dateText, plusDays };
 
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
-const numbers = (text: string) => text.split('/').map(part => Number.parseInt(part, 10)) as [number, number, number];
+/** [17, 4, 2018] for the typed date "17/4/2018". */
+const dateNumbers = (text: string) =>
+  text.split('/').map(part => Number.parseInt(part, 10)) as [number, number, number];
+/** The moment at which a typed date begins on the device's clock. */
 const midnight = (text: string) => {
-  const [date, month, year] = numbers(text);
+  const [date, month, year] = dateNumbers(text);
   return new Date(year, month - 1, date);
 };
 
 export const isValidDateFormat = (text: string) => /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text);
-/** Whether day, month and year name a day of the calendar. */
+/** Whether a typed date exists in the calendar: "31/04/2018" doesn't. */
 export function isValidDate(text: string) {
-  const [date, month, year] = numbers(text);
-  const found = midnight(text);
-  return found.getFullYear() === year && found.getMonth() === month - 1 && found.getDate() === date;
+  const [date, month, year] = dateNumbers(text);
+  const midnightThen = midnight(text);
+  return (
+    midnightThen.getFullYear() === year && midnightThen.getMonth() === month - 1 && midnightThen.getDate() === date
+  );
 }
-/** -1 before today, 0 today, 1 after today. */
+/** Compares a typed date with today: -1 before today, 0 today, 1 after today. */
 export function isToday(text: string) {
   const today = schoolDay().split('-').reverse().join('/');
   return Math.sign(midnight(text).getTime() - midnight(today).getTime());
 }
-/** d/m/yyyy becomes dd-Mmm-yyyy; any other text stays. */
+/** Turns "17/4/2018" into "17-Apr-2018". Any other text is returned unchanged. */
 export function convertMMM(text: string) {
   if (!isValidDateFormat(text) || !isValidDate(text)) return text;
-  const [date, month, year] = numbers(text);
+  const [date, month, year] = dateNumbers(text);
   return `${twoDigits(date)}-${monthName(month)}-${year}`;
 }
-/** dd-Mmm-yyyy becomes dd/mm/yyyy; any other text stays. */
+/** Turns "17-Apr-2018" into "17/04/2018". Any other text is returned unchanged. */
 export function convertMM(text: string) {
   const [date = '', month = '', year = ''] = text.split('-');
   const typed = `${date}/${twoDigits(monthNames.indexOf(month) + 1)}/${year}`;
   return isValidDateFormat(typed) && isValidDate(typed) ? typed : text;
 }
-/** Whole days from the second date to the first; a day of 23 or 25 hours counts as one. */
+/** Whole days from the second date to the first. Rounded, because clocks that change make a day of 23 or 25 hours. */
 export function dateDiff(date1: string, date2: string) {
   const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
   return Math.round((read(date1) - read(date2)) / dayLength);
 }
-/** "17-Apr-2018" of a date or moment of the server; nothing when there is none. */
+/** "17-Apr-2018" for a date or time of the server, or "" when there is none. */
 export const formatDateForJsp = (text: string | null | undefined) => dateText(text);
 
-/** The moment that a server time means: the server speaks India Standard Time. */
+/** Reads a time of the server, "2018-04-17 21:30:00", which is always India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
-/** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
-export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
-  new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
-/** India Standard Time, by which the server speaks, is so many minutes ahead of the world's. */
+/**
+ * Writes a moment as "2018-04-17 21:30:00" in a time zone that is some minutes ahead of UTC: by default the device's.
+ */
+export const clockText = (time: number, minutesAhead = -new Date(time).getTimezoneOffset()) =>
+  new Date(time + minutesAhead * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+/** India Standard Time is 330 minutes ahead of UTC. */
 const indiaMinutes = 330;
-/** A moment as the server writes it. */
+/** Writes a moment as the server does, in India Standard Time. */
 export const serverText = (time: number) => clockText(time, indiaMinutes);
-/** "09:30 PM" of a "YYYY-MM-DD HH:mm". */
+/** "09:30 PM" for "2018-04-17 21:30". */
 export function hourText(time: string | null | undefined) {
   const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
   return hour && `${twoDigits(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
 }
-/** Date and time on the device's clock: "17-Apr-2018 09:30 PM". */
+/** "17-Apr-2018 09:30 PM", by the device's clock. */
 export function fullTime(time: Date) {
   const text = clockText(time.getTime());
   return `${dateText(text)} ${hourText(text)}`;
 }
-/** The date where the device is, "YYYY-MM-DD": for moments, which people read there. Days are the institute's. */
+/**
+ * Today's date "YYYY-MM-DD" in the device's time zone. For the times of messages and the like: whatever belongs to a
+ * day of the institute goes by `schoolDay`.
+ */
 export const dayHere = () => clockText(serverNow()).slice(0, 10);
-/** Today's date where the institutes are, by which the server keeps each day and month. */
+/** Today's date "YYYY-MM-DD" in India, where the institutes are. The server goes by it as well. */
 export const schoolDay = () => serverText(serverNow()).slice(0, 10);
 
-/** Made when it is needed: the browser takes as long for the first one as a page for its first drawing. */
+/** Created on first use, because the browser needs as long for its first `Intl` format as for drawing a page. */
 let format: Intl.RelativeTimeFormat | undefined;
-const inWords = (count: number, unit: Intl.RelativeTimeFormatUnit) => {
+const relativeText = (count: number, unit: Intl.RelativeTimeFormatUnit) => {
   format ??= new Intl.RelativeTimeFormat('en');
   return format.format(count, unit);
 };
-const steps: [Intl.RelativeTimeFormatUnit, number][] = [
+/** The units of `timeAgo` and `daysAway` with their lengths in milliseconds, longest first. */
+const timeUnits: [Intl.RelativeTimeFormatUnit, number][] = [
   ['year', 365 * dayLength],
   ['month', 30 * dayLength],
   ['day', dayLength],
   ['hour', 3_600_000],
   ['minute', 60_000],
 ];
-/** How long ago, as "5 minutes ago". */
+/** "5 minutes ago", or "just now" within the last minute. */
 export function timeAgo(time: Date) {
   const passed = serverNow() - time.getTime();
-  const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
-  return unit && length ? inWords(-Math.floor(passed / length), unit) : 'just now';
+  const [unit, length] = timeUnits.find(([, length]) => passed >= length) ?? [];
+  return unit && length ? relativeText(-Math.floor(passed / length), unit) : 'just now';
 }
-/** How far a day lies from today: "Today", "in 3 days", "2 months ago". */
+/** The distance of a day from today: "Today", "in 3 days", "2 months ago". */
 export function daysAway(date: string, today = schoolDay()) {
   const away = Date.parse(date.slice(0, 10)) - Date.parse(today);
-  const [unit, length] = steps.find(([, length]) => Math.abs(away) >= length) ?? [];
-  return unit && length ? inWords(Math.trunc(away / length), unit) : 'Today';
+  const [unit, length] = timeUnits.find(([, length]) => Math.abs(away) >= length) ?? [];
+  return unit && length ? relativeText(Math.trunc(away / length), unit) : 'Today';
 }

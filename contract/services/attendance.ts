@@ -1,7 +1,7 @@
 /**
  * Attendance: the sheets of a class and of the staff, and colleagues who check in by place. A sheet names its people by
- * their account; `days` has a letter for each day (`days.ts`), and `codes` are those of today. What is saved is that one
- * day, for the people and codes of a sheet: all that a page sends beside them only repeats it.
+ * their account; `days` has a letter for each day (`days.ts`), and `codes` are those of today. What is saved is that
+ * one day, for the people and codes of a sheet: all that a page sends beside them only repeats it.
  */
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
@@ -31,7 +31,9 @@ export const attendanceService = service('dwrChatService', {
     `${students} ${names} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
-  /** `sessions`: also the last one, whose months can be counted. `checksIn`: staff check in, `times` has today's times. */
+  /**
+   * `sessions`: also the last one, whose months can be counted. `checksIn`: staff check in, `times` has today's times.
+   */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
     sessions: `curSes: ${sessionRow}`,
@@ -40,12 +42,18 @@ export const attendanceService = service('dwrChatService', {
   }),
   /** `notices`: halves that were marked without a check-in, as `toNotice` writes them. */
   saveStaffSheet: sets('updateOvAttendanceEmp', 'chat', `${colleagues} date ${page} notices[] notify:yes`),
-  /** Today's times, or the days of a session. Both come in the same three columns: `toReport` and `readReport` name them. */
+  /**
+   * Today's times, or the days of a session. Both come in the same three columns: `toReport` and `readReport` name
+   * them.
+   */
   staffReport: reads('getAttRecTdy', 'chat', '$bid $otype kind:times-1|days-2 session:session', {
     rows: 'schRes: first? second? third?',
   }),
 
-  /** The caller's own days, `before` those of the last session; `checkIn` says where and when the branch's staff check in. */
+  /**
+   * The caller's own days, `before` those of the last session; `checkIn` says where and when the branch's staff check
+   * in.
+   */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',
     before: 'attBefore: days?',

@@ -1,6 +1,6 @@
 /**
- * What students owe and pay: the counter, receipts, dues with their reminders. The server takes every amount from its own
- * records; what a page sends beside them only has to agree.
+ * Fees of students: the counter, receipts, dues and reminders. What a student owes comes from the server's own records:
+ * sums that a page sends along are at most compared with it.
  */
 import type { Choice } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
@@ -8,13 +8,16 @@ import { orgTypes } from '../records.ts';
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
 import { profile } from './people.ts';
 
-/** A debit raises what is owed, a credit lowers it; `owedBefore` and `paidBefore` do so for the carried balance. */
+/**
+ * A debit raises what a student owes, a credit lowers it. The line with the balance of earlier receipts is `owedBefore`
+ * when it raises the sum, and `paidBefore` when it lowers it.
+ */
 const lineType = 'credit-C|debit-D|paidBefore-N|owedBefore-P';
 const chargeType = 'credit-C|debit-D';
 export type ChargeType = Choice<typeof chargeType>;
 export type LineType = Choice<typeof lineType>;
 
-/** Receipts of oneself, newest first, and what stands on each. */
+/** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {
   receipts: reads('getStuReceipt', 'student', '$eovid $sid $hbid $otype $role', {
     due: as<string>('tot'),
@@ -31,17 +34,20 @@ const sheet =
 const newLine = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 
 export const counterService = service('dwrChatService', {
-  /** `cancellable`: `newest` as long as it is that; `stays` says why not; `more` is added to the balance. */
+  /**
+   * A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. `keptBecause`
+   * says why a receipt can't be cancelled. `more` is an amount that is added to the balance.
+   */
   receipts: reads('getStuReceipt', profile, 'student:student $session $bid $otype $role', {
     receipts:
-      'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key stays=reason?',
+      'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key keptBecause=reason?',
   }),
-  /** `settled`: receipts up to this one can't be cancelled any more. */
+  /** `settled` is a receipt's id: this receipt and all older ones can't be cancelled any more. */
   receiptLines: reads('getStuReceiptComp', profile, 'student:student receipt:receipt $otype', {
     settled: valued('number', 'xi'),
     lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),
-  /** `owed`: what the student owes afterwards. */
+  /** `owed` is the student's balance afterwards. */
   cancelReceipt: takesBack(
     'cancelReceiptN',
     'addFee',
@@ -49,15 +55,17 @@ export const counterService = service('dwrChatService', {
     { owed: as<string>('dt') },
   ),
 
-  /** `balance`: what the receipts so far have left open; `key` names it as a line of the next one. */
+  /** `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
     lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
   }),
-  /** Whose cheques and drafts are taken. */
+  /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
-  /** The last of the lines is the carried balance. `details`: reference, bank and cheque day. */
+  /**
+   * The last line is the balance of earlier receipts. `details` has the reference, the bank and the day of the cheque.
+   */
   addReceipt: adds(
     'createReceiptS',
     'addFee',
@@ -71,7 +79,10 @@ export const counterService = service('dwrChatService', {
   feeKinds: reads('retrieveFeeComponentList', 'addFee', '$hbid', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
   }),
-  /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based, `owed` the newer one of a refusal. */
+  /**
+   * Adds one charge or credit: each list has a single entry. `seen` is the balance that the person saw. When there is
+   * another balance by now, the call is refused, and `owed` is the new one.
+   */
   addCharge: adds(
     'saveDraftS',
     'addFee',
@@ -80,7 +91,7 @@ export const counterService = service('dwrChatService', {
   ),
 });
 export type OpenFee = RowOf<typeof counterService, 'openFees', 'lines'>;
-/** In paise; a credit is below zero. */
+/** What is due of a fee in paise, negative for a credit. */
 export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) =>
   (type === 'credit' ? -1 : 1) * signedPaise(due);
 
@@ -88,27 +99,27 @@ export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'addFee', 'place:place $bid $otype $session', {
     students: 'schRes: name id balance phones student=xd',
   }),
-  /** `batch`: for which a coaching student pays, the newest one. */
+  /** `batch` is the newest batch of a coaching student: payments are booked for it. */
   dues: reads('getDuesLst', 'dues', '$bid $otype $session', {
     students: 'schRes: id name balance phones place classId? batch? student=xd',
   }),
   duesLines: reads('getDuesComp', 'dues', '$bid student:student $otype', {
     lines: `schRes: name day amount type:${lineType}`,
   }),
-  /** `sms`: also by SMS, not in the app alone. */
+  /** Reminds students in the app, and with `sms` also by SMS. */
   remind: does('feeNotify', 'dues', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
 
 const bookingType = 'payment-P|charge-D|discount-C';
-/** The counter of a coaching institute books against the balance, without receipts that list every fee. */
+/** The counter of a coaching institute. Payments lower the balance: nobody chooses the fees that they are for. */
 export const accountService = service(
   'dwrCoachingOVService',
   {
     /**
-     * `seen` is the balance on which an entry was based: nothing is booked when there is another one by now. `owed` is the
-     * new balance, also of a refusal.
+     * `seen` is the balance that the person saw: the call is refused when there is another balance by now. `owed` is
+     * the balance afterwards, also when the call was refused.
      */
     book: does(
       'addFees',
@@ -116,11 +127,11 @@ export const accountService = service(
       `type:${bookingType} mode:mode day:day amount:paise note:text50 student:student batch:batch classId phone first $bid $otype $eovid seen?`,
       { owed: as<string>('dt') },
     ),
-    /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
+    /** Newest first. A charge has no `mode`. Only a payment that can be cancelled has a `receipt`. */
     bookings: reads('getUnbldTrans', 'addFee', 'student:student $bid $otype', {
       bookings: `schRes: day type:${chargeType} amount note? mode? receipt?`,
     }),
-    /** What came for a batch: in all, and between two days. */
+    /** The money received for a batch: the total of all time, and the sum of each day between two days. */
     collected: reads('getBtchTrans', 'finance', 'batch:batch $bid from:day to:day $otype', {
       total: as<string>('xl'),
       days: 'schRes: day amount',

@@ -84,7 +84,7 @@ export function takeAttendance(register: Register, people: readonly Named[], let
       writeToday(register, id, days, letter);
       changed.push(id);
       const presence = presenceOf(letter);
-      if (presence !== presenceOf(before)) tell(id, name, presence, register.lesson?.(id));
+      if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
     }
     // A home that is open says "Present today" as well, which is no news.
     refreshHomes(changed);
@@ -94,7 +94,7 @@ export function takeAttendance(register: Register, people: readonly Named[], let
 /** Colleagues who are late have letters of their own, and know it. */
 const presenceOf = (letter: string) => ({ A: 'absent', L: 'late' })[letter] ?? 'present';
 /** A phone that was off hears of it the next morning, and a mistake that was put right is told no longer. */
-function tell(account: number, name: string, presence: string, lesson?: Lesson) {
+function tellPresence(account: number, name: string, presence: string, lesson?: Lesson) {
   const where = lesson ? ` in ${lesson.name}` : '';
   tellPeople('Attendance', [account], {
     text: `${name} was ${presence}${where} on ${dateText(today())}.`,

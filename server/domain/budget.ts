@@ -58,8 +58,8 @@ class Rotation {
 }
 const calls = new Rotation();
 /**
- * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody who
- * asks without end waits for the others, and not they for all of that.
+ * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody
+ * who asks without end waits for the others, and not they for all of that.
  */
 export const waitForTurn = (who: string) =>
   new Promise<void>(begin => {
@@ -102,8 +102,8 @@ function beginHashes() {
 }
 
 /**
- * In an hour: bytes that somebody sends with calls, of which what people type is a thousandth; new PINs and passwords; and
- * mails of a branch to one address.
+ * In an hour: bytes that somebody sends with calls, of which what people type is a thousandth; new PINs and passwords;
+ * and mails of a branch to one address.
  */
 const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let countsOfHour = new Map<string, number>();

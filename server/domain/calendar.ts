@@ -56,10 +56,10 @@ export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
 const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working day' } as const;
 const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group =>
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
-const wordsOf = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
+const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
 /** What is over needs no words, but everybody's calendar is drawn anew. */
-function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
+function tellAudience(caller: Caller, entry: Entry, text = entryText(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
   else {
@@ -71,29 +71,29 @@ function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
 export const addEntry = (caller: Caller, entry: Entry) =>
   store.transaction(() => {
     const id = store.add('calendar_entry', { organisation: caller.organisation, ...rowOf(caller, entry) });
-    tell(caller, entry);
+    tellAudience(caller, entry);
     return id;
   });
 export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
     store.change('calendar_entry', old.id, rowOf(caller, entry));
-    tell(caller, entry, `Changed: ${wordsOf(entry)}`);
+    tellAudience(caller, entry, `Changed: ${entryText(entry)}`);
     // Those whom it was for may not find it any more.
     notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
   });
 export const removeEntry = (caller: Caller, entry: StoredEntry) =>
   store.transaction(() => {
     store.run('delete from calendar_entry where id = ?', entry.id);
-    tell(caller, entry, `Cancelled: ${wordsOf(entry)}`);
+    tellAudience(caller, entry, `Cancelled: ${entryText(entry)}`);
   });
 
-export function announce(caller: Caller, entry: Entry): Refusal | undefined {
+export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined {
   const { name } = store.one<{ name: string }>('select name from organisation where id = ?', caller.organisation)!;
   const numbers = reach(audienceOf(caller, entry)).map(({ phone }) => phone);
-  return sendSms(caller.branch, numbers, `${name}: ${wordsOf(entry)}`);
+  return sendSms(caller.branch, numbers, `${name}: ${entryText(entry)}`);
 }
 
-export const showEntry = ({ id }: StoredEntry, website: boolean) =>
+export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
   store.change('calendar_entry', id, { website: Number(website) });
 
 /** The entries since the running session began, in the order of their days: a year's first holiday is known before. */

@@ -50,8 +50,8 @@ function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }
 
 export type Direction = 'in' | 'out';
 /**
- * The letter of a day once somebody has come or left, or nothing when it stays as it is. What was taken by hand meanwhile
- * stays, but whoever comes is not absent any more, and whoever stays to the end was there for both halves.
+ * The letter of a day once somebody has come or left, or nothing when it stays as it is. What was taken by hand
+ * meanwhile stays, but whoever comes is not absent any more, and whoever stays to the end was there for both halves.
  */
 function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
   const letter = letterOf(times, place);

@@ -1,4 +1,4 @@
-/** Who owes fees, and reminding them. */
+/** Lists the students who owe fees, and reminds them. */
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
@@ -21,7 +21,10 @@ export interface Owing {
   class: number | null;
   section: number | null;
 }
-/** The students of @branch with what they owe. An enrolment `e` joins below, and says where they are. */
+/**
+ * Selects the students of @branch with their balances. A query that uses it joins an enrolment `e`, which has the
+ * class.
+ */
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
     p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place, e.class, e.section,
@@ -30,7 +33,7 @@ const studentsSql = `
     join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
 const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
-/** Who has left the batch or the school stays to be found there until everything is paid. */
+/** The students of a class or batch with their balances. Students who have left are listed until everything is paid. */
 export const balancesIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
@@ -44,7 +47,7 @@ export const balancesIn = (
     { branch, class: classId, section, session: session?.id ?? null },
   );
 
-/** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */
+/** All students of the branch who owe something, from whatever session or batch. Each is listed once. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
     `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlaceSql('a.id')} ${joinPlaceSql}) o
@@ -52,11 +55,11 @@ export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
     { branch },
   );
 
-/** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */
+/** Reminds students of what they owe, in the app and if wished by SMS. Returns a refusal when nobody was reminded. */
 export const remind = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
     const institute = instituteOf(branch);
-    const letters = [...new Set(students.map(({ id }) => id))].flatMap(id => {
+    const reminders = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       if (balance <= 0) return [];
       const [person] = reachAccounts([id]);
@@ -67,9 +70,9 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
       const whose = name ? ` for ${name}` : '';
       return [{ id, numbers: [person!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
     });
-    if (!letters.length) return nobodyChosen;
-    const refusal = bySms ? sendEach(branch, letters) : undefined;
+    if (!reminders.length) return nobodyChosen;
+    const refusal = bySms ? sendEach(branch, reminders) : undefined;
     if (refusal) return refusal;
-    for (const { id, text } of letters) tellPeople('Outstanding Fees', [id], { text });
+    for (const { id, text } of reminders) tellPeople('Outstanding Fees', [id], { text });
     return undefined;
   });

@@ -99,7 +99,7 @@ test('money that a bank has taken is booked once and never lost', () => {
   takePayment(second);
   assert.equal(balanceOf(1), -3000);
   assert.deepEqual(
-    receiptsOf(1).map(({ stays }) => !!stays),
+    receiptsOf(1).map(({ keptBecause }) => !!keptBecause),
     [true, true],
   );
 });
@@ -194,8 +194,8 @@ for (const seed of [1, 20, 300, 4000]) {
       student => {
         const receipt = pick(receiptsOf(student));
         if (!receipt) return;
-        assert.equal(cancelReceipt(receipt) ?? null, receipt.stays);
-        if (receipt.stays) return;
+        assert.equal(cancelReceipt(receipt) ?? null, receipt.keptBecause);
+        if (receipt.keptBecause) return;
         change(student, receipt.amount);
         earned -= receipt.amount;
       },

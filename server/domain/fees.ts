@@ -1,6 +1,6 @@
 /**
- * The account of a student: charges raise what is owed, credits and receipts lower it. Balances are never stored: every
- * figure follows from the charges and receipts alone.
+ * What students owe: charges raise a student's balance, credits and receipts lower it. No balance is stored: each one
+ * is calculated from the charges and receipts.
  */
 import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
@@ -9,14 +9,14 @@ import { daysAgo, today } from './clock.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
-/** What each account owes. `table` is a table or subquery of the statement that has the ids in its column `account`. */
+/** The balance of each account in `table`, a table or subquery of the statement with a column `account`. */
 export const owedSql = (table: string) => `
   coalesce((select sum(amount) from charge where account = ${table}.account and optional = 0), 0)
   - coalesce((select sum(amount) from receipt where account = ${table}.account and charge is null and cancelled = 0), 0)`;
 
 export const balanceOf = (account: number) =>
   store.one<{ balance: number }>(
-    `select ${owedSql('own')} balance from (select cast(? as integer) account) own`,
+    `select ${owedSql('student')} balance from (select cast(? as integer) account) student`,
     account,
   )!.balance;
 
@@ -26,28 +26,29 @@ export interface Charge {
   name: string;
   about: string | null;
   day: string;
-  /** Below zero for a credit. */
+  /** Negative for a credit. */
   amount: number;
   quantity: number;
+  /** The receipt on which the charge was paid, or null while it is open. */
   receipt: number | null;
   optional: number;
   /** The batch that a coaching student is charged for. */
   section: number | null;
 }
-/** Offers beside the fee, as a trip, that the student has not paid for yet. */
+/** What a student can pay for but doesn't owe, as a trip, and has not paid yet. */
 export const optionalCharges = (account: number) =>
   store.all<Charge>(
     `select * from charge c where account = ? and optional = 1 and not exists
      (select 1 from receipt r where r.account = c.account and r.charge = c.id and r.cancelled = 0) order by day, id`,
     account,
   );
-/** The charges that stand on no receipt yet. */
+/** The charges that no receipt lists yet. */
 export const openCharges = (account: number) =>
   store.all<Charge>(
     'select * from charge where account = ? and receipt is null and optional = 0 order by day, id',
     account,
   );
-/** A charge of the caller's branch by its id, but no optional one: those don't count in the balance. */
+/** Finds a charge of the caller's branch by its id. Optional charges are left out: they don't count in the balance. */
 export const chargeOf = ({ branch }: Caller, id: string) =>
   store.one<Charge>(
     `select c.* from charge c join account a on a.id = c.account
@@ -56,12 +57,12 @@ export const chargeOf = ({ branch }: Caller, id: string) =>
     branch,
   );
 export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce((sum, { amount }) => sum + amount, 0);
-/** What is still owed of charges that stand on receipts; below zero where more was paid. */
+/** The balance that the receipts so far have left open. Negative when more was paid than charged. */
 export const carriedBalance = (account: number) => balanceOf(account) - sumOf(openCharges(account));
 
 /**
- * Whether a student can't use the app because of old debts. A branch sets the least debt and after how many days: charges
- * of the last days don't count, for what is paid goes to the oldest charges first.
+ * Whether a student can't use the app because of old debts. The branch sets how high such a debt is, and how old. Newer
+ * charges are subtracted from the balance, because payments count for the oldest charges first.
  */
 export function owesTooMuch(account: number) {
   const { leastDebt, days } = store.one<{ leastDebt: number | null; days: number }>(
@@ -92,31 +93,31 @@ const addCharge = (
     section = newestBatchOf(account),
   }: NewCharge,
 ) => store.add('charge', { account, name, amount, day, about, quantity, optional, section });
-/** Offers a student something that need not be paid for, as a trip. */
+/** Offers a student something optional, as a trip. */
 export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
   addCharge(account, { ...offered, optional: 1 });
 
-const describe = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
+const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
   `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
 /** Charges a student, and tells the student and the parents. */
 export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
-  const ids = charges.map(one => addCharge(account, one));
-  // Once a charge is deleted another student's can get its id: so the news names the account as well.
+  const ids = charges.map(newCharge => addCharge(account, newCharge));
+  // A deleted charge's id can go to another student's charge, so the news is known by the account as well.
   const record = ids.length === 1 ? `${account}-${ids[0]}` : undefined;
-  if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(describe).join('\n'), record });
+  if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(chargeText).join('\n'), record });
 }
-/** What can be charged for in an institute that has no list of its own. */
+/** The names for charges in an institute that has no list of its own. */
 const commonComponents = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
-/** The names under which something can be charged at the counter: those of the institute, or the common ones. */
+/** The names that the counter offers for a charge: the institute's own, or else the common ones. */
 export function componentsOf({ head }: Caller) {
   const named = store.all<{ id: number; name: string }>(
     'select id, name from fee_component where branch = ? order by id',
     head,
   );
-  // Ids below zero, so that none can be taken for one of the table.
-  return named.length ? named : commonComponents.map((name, at) => ({ id: -1 - at, name }));
+  // The common names get negative ids, which no row of the table has.
+  return named.length ? named : commonComponents.map((name, index) => ({ id: -1 - index, name }));
 }
-/** Answers false when the charge stands on a receipt by now, and so has to stay, or is gone already. */
+/** Returns false when the charge was deleted already, or can't be deleted because a receipt lists it by now. */
 export function removeCharge({ id, account, name }: Charge) {
   const isRemoved = store.run('delete from charge where id = ? and receipt is null', id) > 0;
   if (isRemoved) {
@@ -127,8 +128,8 @@ export function removeCharge({ id, account, name }: Charge) {
 }
 
 /**
- * Charges what a class costs: to new students all of it, to those who come from another class only what every year costs.
- * Whoever has been charged for a class is not charged for it again.
+ * Charges students with the fees of their class. Fees that are paid only once are charged to new students alone. A
+ * student who was charged with a fee of this class before is not charged with it again.
  */
 export function chargeForClass(accounts: readonly number[], classId: number, joins: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
@@ -141,12 +142,12 @@ export function chargeForClass(accounts: readonly number[], classId: number, joi
   );
   tellOfCharges(accounts, charged);
 }
-/** Most students of a class are charged for the same: all who read the same text are told with one piece of news. */
+/** Tells students what they were charged with. Students with equal charges share one piece of news. */
 function tellOfCharges(accounts: readonly number[], charged: readonly Pick<Charge, 'account' | 'name' | 'amount'>[]) {
   const texts = new Map<number, string>();
   for (const charge of charged) {
-    const before = texts.get(charge.account);
-    texts.set(charge.account, before ? `${before}\n${describe(charge)}` : describe(charge));
+    const earlierLines = texts.get(charge.account);
+    texts.set(charge.account, earlierLines ? `${earlierLines}\n${chargeText(charge)}` : chargeText(charge));
   }
   for (const text of new Set(texts.values())) {
     tellPeople(
@@ -156,7 +157,7 @@ function tellOfCharges(accounts: readonly number[], charged: readonly Pick<Charg
     );
   }
 }
-/** For a class that is copied into another academic session: the copy costs the same. */
+/** Gives the copy of a class in another academic session the same fees. */
 export const copyClassFees = (from: number, to: number) =>
   store.run(
     'insert into class_fee(class, name, amount, once) select ?, name, amount, once from class_fee where class = ? order by id',

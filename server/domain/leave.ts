@@ -1,4 +1,4 @@
-/** Leave that students apply for: the sheets of their classes show it. */
+/** Leave that students apply for. The attendance sheets of their classes show it. */
 import { activityCodes } from '../../contract/codes.ts';
 import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -14,22 +14,23 @@ export interface Leave {
   ends: string;
   reason: string;
 }
-const columns = 'select starts, ends, reason from leave where account = ?';
+const leavesSql = 'select starts, ends, reason from leave where account = ?';
 
-export const leavesOf = (account: number) => store.all<Leave>(`${columns} order by starts desc`, account);
+export const leavesOf = (account: number) => store.all<Leave>(`${leavesSql} order by starts desc`, account);
 export const leaveToday = (account: number) =>
-  store.one<Leave>(`${columns} and starts <= ? and ends >= ?`, account, today(), today());
+  store.one<Leave>(`${leavesSql} and starts <= ? and ends >= ?`, account, today(), today());
 
-const taken = { errorCode: activityCodes.leaveTaken };
+const overlapsOtherLeave = { errorCode: activityCodes.leaveTaken };
 const halfYear = 183;
 const tenMonths = 300;
-const lengthOf = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / dayLength;
+const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / dayLength;
 /**
- * A leave can't be taken back, so a mistyped year must not come through. Any leave within the session that runs is taken,
- * and any other that begins near enough: who means a day of last month, or of next month, and types the wrong year names
- * one that is some eleven months away. With one wrong year of the two it would last a year.
+ * Refuses leave whose year was probably mistyped, because a student can't withdraw it. Leave within the running session
+ * is always accepted. Any other has to begin between half a year ago and ten months from now: a day of next month with
+ * last year's number lies eleven months back. It has to end within half a year, which also finds a wrong year in one of
+ * the days.
  */
-function mistyped({ head }: Caller, leave: Leave): Refusal | undefined {
+function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;
   const isInSession = store.one(
     'select 1 from academic_session where branch = ? and ? between starts and ends and starts <= ? and ends >= ?',
@@ -40,17 +41,17 @@ function mistyped({ head }: Caller, leave: Leave): Refusal | undefined {
   );
   const first = daysAgo(halfYear);
   const last = daysAgo(-tenMonths);
-  if (isInSession || (first <= starts && starts <= last && lengthOf(leave) <= halfYear)) return undefined;
+  if (isInSession || (first <= starts && starts <= last && daysBetween(leave) <= halfYear)) return undefined;
   return refuse(`Please check the year: leave can begin from ${dateText(first)} to ${dateText(last)}`);
 }
 
-/** Answers why it could not be. */
+/** Saves an application for leave and tells the office, or returns a refusal. */
 export function apply(caller: Caller, leave: Leave): Refusal | undefined {
   const { account, branch, name } = caller;
   const { starts, ends, reason } = leave;
-  const refusal = mistyped(caller, leave);
+  const refusal = refusalOfMistypedYear(caller, leave);
   if (refusal) return refusal;
-  if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return taken;
+  if (store.one(`${leavesSql} and starts <= ? and ends >= ?`, account, ends, starts)) return overlapsOtherLeave;
   store.addWithoutId('leave', { account, starts, ends, reason, time: now() });
   const place = classNameOf(caller);
   const who = place ? `${name} (${place})` : name;

@@ -1,4 +1,7 @@
-/** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
+/**
+ * The ledger of a branch: its earnings and expenses. A booking is never changed, only cancelled, and is still listed
+ * then.
+ */
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import { payMode } from '../../contract/payment-modes.ts';
@@ -10,9 +13,8 @@ import { noLastDay, today } from './clock.ts';
 import { pageOf } from './pages.ts';
 import { refuse } from './refusals.ts';
 
-/** An earning brings money, an expense takes it. */
 export type BookingType = 'earning' | 'expense';
-/** How the table keeps them. */
+/** The letters of the types in the table. */
 export const typeLetters = { earning: 'C', expense: 'D' } as const;
 
 export interface LedgerQuery {
@@ -31,7 +33,10 @@ export interface Booking {
   note: string;
   receipt: number | null;
   cancelled: number;
-  /** A school cancels it with its receipt, and nobody cancels money that a bank has taken. */
+  /**
+   * 1 when the booking can't be cancelled in the ledger: fees of a school are cancelled by their receipt, and money
+   * that a bank has taken can't be cancelled at all.
+   */
   fixed: number;
 }
 const isQueriedSql = 'l.branch = :branch and l.type = :type and l.day between :from and :to';
@@ -42,14 +47,14 @@ const sqlValues = ({ branch }: Caller, { type, from, to }: LedgerQuery) => ({
   to,
 });
 
-/** Whether a receipt `r` is a coaching institute's. */
+/** Whether receipt `r` belongs to a coaching institute, where all money is for batches. */
 export const isForBatchesSql = 'exists (select 1 from batch_money where receipt = r.id)';
-/** Whether a bank has taken the money of a receipt, which the statement calls by this name. */
+/** Whether a bank has taken the money of a receipt. `receipt` is the table's alias in the statement. */
 export const isByBankSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
 const bookingsSql = `select l.*, l.receipt is not null and not exists (
   select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}) fixed from ledger l`;
 
-/** A voucher settles a fee and stands in the list, but brings no money. */
+/** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */
 export const isMoneySql = `mode <> '${payMode.voucher}'`;
 export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
@@ -61,7 +66,7 @@ export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest
   pageOf<Booking>(
     `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,
     { ...sqlValues(caller, query), cancelled: Number(query.status === 'cancelled'), mode: query.mode },
-    // What is booked later for an earlier day stands with that day.
+    // Ordered by the day of the money, not by the time of booking.
     { table: 'ledger l', orderBy: 'l.day, l.id' },
     page,
   );
@@ -69,6 +74,7 @@ export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest
 export const bookingOf = ({ branch }: Caller, id: string) =>
   store.one<Booking>(`${bookingsSql} where l.id = ? and l.branch = ?`, id, branch);
 
+/** Refuses a day for which no money can be booked. */
 export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refusal | undefined {
   const sessions = store.all<{ starts: string }>('select starts from academic_session where branch = ?', head);
   const reason = moneyDayProblem(day, firstMoneyDay(sessions, today()), today());
@@ -89,7 +95,9 @@ export const book = (
     receipt: booking.receipt,
   });
 
-/** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
+/**
+ * Deletes the bookings of some days, or all. The balances of students don't change: they don't depend on the ledger.
+ */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
 export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);

@@ -1,5 +1,5 @@
 /** Attendance of a coaching institute, which is taken in each subject of a batch and counted by the calendar year. */
-import { lastTwelveMonths, withEarlier } from '../../contract/days.ts';
+import { lastTwelveMonths, withEarlierDays } from '../../contract/days.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Register } from './attendance.ts';
@@ -13,7 +13,7 @@ const nameOfBatch = (batch: number | null) =>
     `select ${batchNameSql} name from section b join class c on c.id = b.class where b.id = ?`,
     batch,
   )!.name;
-const isTaken = (days: string) => /[^X]/.test(days);
+const isAnyTaken = (days: string) => /[^X]/.test(days);
 
 export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
 /** Students read the last twelve months of their lessons: in January also what was taken in December. */
@@ -23,7 +23,9 @@ export function monthsOfLessons() {
     new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10);
   return { starts: day(-11, 1), ends: day(1, 0) };
 }
-/** What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was. */
+/**
+ * What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was.
+ */
 export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
   const lessons = store
@@ -36,10 +38,10 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
       { account, thisYear, lastYear: thisYear - 1 },
     )
     .map(({ days, before, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, before) }))
-    .filter(({ days }) => isTaken(days));
+    .filter(({ days }) => isAnyTaken(days));
   return lessons.map(({ subject, batch, days }) => {
-    const isAlone = lessons.filter(other => other.subject === subject).length === 1;
-    return { subject: isAlone ? subject : `${subject} (${batch})`, days };
+    const isOnlyBatch = lessons.filter(other => other.subject === subject).length === 1;
+    return { subject: isOnlyBatch ? subject : `${subject} (${batch})`, days };
   });
 }
 
@@ -57,16 +59,16 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
     { batch, subject, thisYear, lastYear: thisYear - 1 },
   );
   /** The days of students in each of the two years, by account and year. */
-  const found = new Map<string, string>();
-  const daysIn = (year: number, account: number) => found.get(`${account}-${year}`) ?? null;
+  const daysByYear = new Map<string, string>();
+  const daysIn = (year: number, account: number) => daysByYear.get(`${account}-${year}`) ?? null;
   for (const { account, isHere, year, days } of rows) {
     const { starts } = yearOfLessons(String(year));
-    const all = isHere ? days : withEarlier(daysIn(year, account), days, starts, today());
-    found.set(`${account}-${year}`, all);
+    const all = isHere ? days : withEarlierDays(daysIn(year, account), days, starts, today());
+    daysByYear.set(`${account}-${year}`, all);
   }
   return (account: number) => {
     const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));
-    return isTaken(days) ? days : undefined;
+    return isAnyTaken(days) ? days : undefined;
   };
 }
 

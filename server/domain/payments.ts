@@ -1,6 +1,6 @@
 /**
- * Online payments. The server alone knows what is to be paid: a page only names its payment. Whatever the bank says
- * twice or late, its money is booked once and never lost.
+ * Online payments. The server alone decides how much is to be paid: a page only names its payment. The bank can report
+ * a payment late or several times: its money is booked exactly once.
  */
 import { payMode } from '../../contract/payment-modes.ts';
 import { settings } from '../settings.ts';
@@ -14,26 +14,26 @@ import { reveal } from './secrets.ts';
 export interface Payment {
   id: number;
   account: number;
-  /** The optional charge that it is for; none for the fee. */
+  /** The optional charge that is paid, or null for the fee. */
   charge: number | null;
   amount: number;
-  /** What the bank takes on top and keeps: the student pays both, and only the amount is booked. */
+  /** What the bank charges for itself. The student pays it on top of the amount, and it isn't booked. */
   surcharge: number;
   state: 'open' | 'cancelled' | 'paid';
   receipt: number | null;
 }
-/** The optional charge with this id, as long as it is not paid. */
+/** Finds an optional charge by its id. Undefined once it is paid. */
 const optionalCharge = (account: number, charge: number) => optionalCharges(account).find(({ id }) => id === charge);
 const owedFor = (account: number, charge: number | null) =>
   charge === null ? balanceOf(account) : (optionalCharge(account, charge)?.amount ?? 0);
 
-/** By which name the bank knows the institute, where it can be paid online. */
+/** The name by which the bank knows the institute, or null when the institute takes no payments online. */
 export const merchantOf = (organisation: number) =>
   settings.demo || settings.bank
     ? store.one<{ merchant: string | null }>('select merchant from organisation where id = ?', organisation)!.merchant
     : null;
 
-/** Begins a payment of the fee, or of an optional charge. Answers nothing when there is nothing to pay. */
+/** Begins a payment of the fee, or of an optional charge. Returns undefined when the student owes nothing for it. */
 export function openPayment(account: number, charge: number | null, surchargeFor = (_amount: number) => 0) {
   const amount = owedFor(account, charge);
   if (amount <= 0) return undefined;
@@ -44,7 +44,7 @@ export function openPayment(account: number, charge: number | null, surchargeFor
   }
   return paymentWith(id)!;
 }
-/** The charges for which a payment was opened, without those that stand on a receipt by now. */
+/** The charges that were open when the payment began, without those that another receipt has paid meanwhile. */
 const chargesFor = ({ id }: Pick<Payment, 'id'>) =>
   store.all<Charge>(
     `select c.* from payment_charge p join charge c on c.id = p.charge
@@ -57,19 +57,21 @@ export function paymentOf({ account }: Caller, key: string) {
   const payment = paymentByKey(key);
   return payment?.account === account ? payment : undefined;
 }
-/** What the student pays. */
+/** What the student pays: the amount and the bank's surcharge. */
 export const totalOf = ({ amount, surcharge }: Payment) => amount + surcharge;
 export const subjectOf = ({ charge }: Payment) =>
   store.one<{ name: string }>('select name from charge where id = ?', charge)?.name ?? 'Fee';
-/** The payment page takes no money any more. What a bank has taken all the same is booked. */
+/** Stops the payment page from taking money. Money that the bank has taken before is still booked. */
 export const cancelPayment = ({ id }: Payment) =>
   store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id);
 
-/** Whether the bank should take the money. It asks right before, for another payment may have come first. */
+/** Whether the student still owes the amount. The bank asks right before it takes the money. */
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
   state === 'open' && owedFor(account, charge) === amount;
 
-/** Two payments for the same thing may come at once: the second finds what the first has done. */
+/**
+ * Runs `work` as a transaction that waits for others of the institute, so that two payments at once are not both taken.
+ */
 export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
   store.transaction(
     work,
@@ -78,15 +80,15 @@ export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
       account,
     )!.organisation,
   );
-/** Books the money that the bank has taken. Answers false when it was booked already: banks say it twice. */
+/** Books the money that the bank has taken. Returns false when it was booked before: a bank can report it twice. */
 export const takePayment = (payment: Payment) =>
   inTurnOf(payment, () => {
     const { id, account, charge, amount, receipt } = paymentWith(payment.id)!;
     if (receipt) return false;
     const optional = charge ? optionalCharge(account, charge) : undefined;
-    // A trip can have another price by now: the student was asked for the earlier one, and has paid that.
+    // The price of a trip can have changed since the payment began: the student has paid the earlier price.
     if (optional) store.change('charge', optional.id, { amount });
-    // Where the trip was paid for already, the money counts for the student's fees.
+    // When another payment has paid for the trip already, this money counts for the student's fees.
     const paidFor = optional ? { optional } : { charges: chargesFor({ id }) };
     const paid = receiveMoney(account, { mode: payMode.online, amount, ...paidFor });
     store.change('payment', id, { state: 'paid', receipt: paid });

@@ -1,4 +1,4 @@
-/** Money received from students. Each receipt also stands in the ledger of the branch, and is cancelled with it. */
+/** Money received from students. Each receipt is also booked in the ledger of the branch, and cancelled there too. */
 import { rupees } from '../../contract/money.ts';
 import { type PayMode, payMode } from '../../contract/payment-modes.ts';
 import { store } from '../store/store.ts';
@@ -13,35 +13,36 @@ import { newestBatchOf } from './places.ts';
 export interface Receipt {
   id: number;
   account: number;
-  /** The optional charge that it paid, if it did. */
+  /** The optional charge that was paid, or null for a receipt of fees. */
   charge: number | null;
   day: string;
   mode: string;
   amount: number;
+  /** The balance that earlier receipts had left open. */
   previous: number;
   cancelled: number;
 }
-/** Money as it was taken, at the counter or by a bank. */
+/** A payment at the counter or by a bank, from which a receipt is made. */
 interface Received {
   mode: PayMode;
   amount: number;
   day?: string;
-  /** The charges that stand on the receipt. */
+  /** The charges that the receipt lists as paid. */
   charges?: readonly Charge[];
-  /** Pays an optional charge instead, which belongs to no balance. */
+  /** The optional charge that is paid instead. It doesn't count in the balance. */
   optional?: Charge;
   reference?: string;
   bank?: string;
   chequeDay?: string;
-  /** What the counter wrote about it. */
+  /** The remark that the counter typed. */
   note?: string;
-  /** The batch at whose list a coaching student pays: what is owed for it comes first. */
+  /** The batch in whose list the counter opened a coaching student. The money counts for this batch first. */
   batch?: number;
-  /** Whoever took the money. */
+  /** The account of the colleague who took the money. */
   author?: number;
 }
 
-/** What a student owes for each batch. Only coaching students owe anything for one. */
+/** What a coaching student owes for each batch. Empty for students of a school. */
 const owedForBatches = (account: number) =>
   store.all<{ section: number; owed: number }>(
     `select section, sum(amount) owed from (
@@ -53,8 +54,9 @@ const owedForBatches = (account: number) =>
     { account },
   );
 /**
- * Which part of the money is for which batch: each gets what is owed for it, first the one at whose list the money was
- * taken, then those whose charges it pays. What is paid too much stays with the first. A school has no batches.
+ * Divides the money among the batches of a coaching student. Each batch gets what the student owes for it: first the
+ * batch that the counter opened, then those whose charges are paid. What is left over counts for the first batch. In a
+ * school the result is empty.
  */
 function sharesOf(account: number, { amount, batch, charges = [], optional }: Received) {
   const first = batch ?? optional?.section ?? newestBatchOf(account);
@@ -77,7 +79,7 @@ function sharesOf(account: number, { amount, batch, charges = [], optional }: Re
     .filter(({ section, part }) => part || section === first);
 }
 
-/** Writes a receipt and the ledger, and tells the student. Answers the id of the receipt. */
+/** Saves a receipt, books it in the ledger and tells the student. Returns the id of the receipt. */
 export const receiveMoney = (account: number, received: Received) =>
   store.transaction(() => {
     const { mode, amount, day = today(), charges = [], optional, reference, bank, chequeDay, note, author } = received;
@@ -109,7 +111,7 @@ export const receiveMoney = (account: number, received: Received) =>
       );
       if (!isOpen) throw new Error('A charge can stand on one receipt.');
     }
-    // Credits can cover all charges: then no money came.
+    // When credits cover all charges, the receipt is over Rs. 0 and no money came in.
     if (!amount) return receipt;
     book({ branch }, { type: 'earning', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
     const how = mode === payMode.online ? ' online' : '';
@@ -117,27 +119,31 @@ export const receiveMoney = (account: number, received: Received) =>
     return receipt;
   });
 
-/** Why a receipt can't be cancelled. Later ones took over its balance, but for those of a coaching institute. */
+/**
+ * The reasons why a receipt can't be cancelled. In a school each receipt carries over the balance that the one before
+ * left open, so the newest has to be cancelled first. In a coaching institute the later receipts are corrected instead.
+ */
 const obstacles = {
   bank: "This was paid online, so it can't be cancelled.",
   later: 'Only the last receipt can be cancelled.',
   balance: "A later online payment took over its balance, so this receipt can't be cancelled.",
 };
 type Obstacle = keyof typeof obstacles;
-const hasLaterSql = (which = '') => `exists (
-  select 1 from receipt n where n.account = r.account and n.id > r.id and n.charge is null and n.cancelled = 0 ${which})`;
+/** Whether the student of receipt `r` has a later receipt `n` that fulfils the condition. */
+const hasLaterReceiptSql = (condition = '') => `exists (
+  select 1 from receipt n where n.account = r.account and n.id > r.id and n.charge is null and n.cancelled = 0 ${condition})`;
 /**
- * The obstacle of a receipt `r`, if there is one. A later online payment is one only where more or less was paid than the
- * charges: otherwise the receipt left the balance as it was.
+ * The obstacle to cancelling receipt `r`, or null. A later online payment is no obstacle when `r` paid exactly its
+ * charges: then `r` hasn't changed the balance that the later payment carried over.
  */
 const obstacleSql = `case
   when ${isByBankSql('r')} then 'bank'
   when ${isForBatchesSql} then null
-  when ${hasLaterSql(`and not ${isByBankSql('n')}`)} then 'later'
-  when ${hasLaterSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
+  when ${hasLaterReceiptSql(`and not ${isByBankSql('n')}`)} then 'later'
+  when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
   end`;
 
-/** The receipts of a student that count, newest first, each with why it stays, if it does. */
+/** The receipts of a student without cancelled ones, newest first. `keptBecause` says why one can't be cancelled. */
 export const receiptsOf = (account: number) =>
   store
     .all<Receipt & { due: number; obstacle: Obstacle | null }>(
@@ -146,8 +152,8 @@ export const receiptsOf = (account: number) =>
        from receipt r where r.account = ? and r.cancelled = 0 order by r.id desc`,
       account,
     )
-    .map(({ obstacle, ...receipt }) => ({ ...receipt, stays: obstacle && obstacles[obstacle] }));
-/** A receipt of oneself, or of somebody in the branch. */
+    .map(({ obstacle, ...receipt }) => ({ ...receipt, keptBecause: obstacle && obstacles[obstacle] }));
+/** Finds a receipt by its id: students find their own receipts, colleagues those of their branch. */
 export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
   store.one<Receipt>(
     'select r.* from receipt r join account a on a.id = r.account where r.id = ? and a.branch = ? and (a.id = ? or ?)',
@@ -159,7 +165,7 @@ export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
 
-/** Opens the charges of a receipt again, and tells the student. Answers why the receipt stays, if it does. */
+/** Cancels a receipt, so that its charges are open again, and tells the student. Otherwise returns why it can't. */
 export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
   store.transaction(() => {
     const found = store.one<{ obstacle: Obstacle | null }>(
@@ -169,7 +175,7 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
     if (!found) return 'This receipt was cancelled already.';
     if (found.obstacle) return obstacles[found.obstacle];
     const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
-    // Later receipts of a coaching institute stay: their previous balance becomes what it was without this one.
+    // Later receipts of a coaching institute remain. Their previous balance is corrected as if this one had never been.
     store.run(
       `update receipt set previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
        where account = :account and id > :id and charge is null and cancelled = 0`,
@@ -184,14 +190,15 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
 
 export interface Transaction {
   day: string;
-  /** Below zero for what lowers the balance. */
+  /** Negative for a credit or a payment. */
   amount: number;
   note: string | null;
+  /** The way of paying. Null for a charge or a credit. */
   mode: string | null;
-  /** Only while it can be cancelled. */
+  /** The id of the receipt, or null when there is none that can be cancelled. */
   receipt: number | null;
 }
-/** Everything that makes up a balance, newest first. */
+/** The charges, credits and payments that add up to a student's balance, newest first. */
 export const transactionsOf = (account: number) =>
   store.all<Transaction>(
     `select * from (
@@ -204,7 +211,7 @@ export const transactionsOf = (account: number) =>
     { account },
   );
 
-/** The money that came for a batch. */
+/** The money received for one batch. */
 const batchMoneySql = 'from batch_money m join receipt r on r.id = m.receipt where m.section = ? and r.cancelled = 0';
 export const collectedByDay = ({ id }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(

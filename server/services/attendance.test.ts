@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { dateText } from '../../contract/dates.ts';
-import { absencesIn, lastAbsence, lessonsIn, letterOn, monthFigures } from '../../contract/days.ts';
+import { absencesIn, lastAbsence, lessonsFromText, letterOn, monthFigures } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService, readReport } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -326,7 +326,7 @@ test('a coaching institute takes each subject by itself, on the same place every
     noon(day);
     const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
     assert.deepEqual([state.starts, state.ends], [starts, ends]);
-    const found = lessonsIn(state.days, starts).map(({ subject, days }) => [
+    const found = lessonsFromText(state.days, starts).map(({ subject, days }) => [
       subject,
       lastAbsence(days, starts, day),
       absencesIn(days, starts, '2026-12'),
@@ -392,7 +392,7 @@ test('each batch of a course has its own attendance, and who goes to another one
   assert.deepEqual(await letters(), ['---', 'LAX'], 'today was not taken here');
   const { state } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(
-    lessonsIn(state.days, state.starts!).map(({ subject, days }) => [
+    lessonsFromText(state.days, state.starts!).map(({ subject, days }) => [
       subject,
       absencesIn(days, state.starts!, '2026-06'),
     ]),

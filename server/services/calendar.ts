@@ -1,19 +1,27 @@
-/** The school's calendar, as the office keeps it. */
+/** The service with which the office edits the institute's calendar. */
 import { calendarService } from '../../contract/services/calendar.ts';
-import { addEntry, announce, changeEntry, type Entry, entriesOf, removeEntry, showEntry } from '../domain/calendar.ts';
+import {
+  addEntry,
+  announceBySms,
+  changeEntry,
+  type Entry,
+  entriesOf,
+  removeEntry,
+  showOnWebsite,
+} from '../domain/calendar.ts';
 import { withChanges } from '../domain/changes.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const isSpan = ({ starts, ends }: Entry) => starts <= ends;
+const endsAfterStart = ({ starts, ends }: Entry) => starts <= ends;
 
 serve(calendarService, {
   entries: (caller, { year }) => ({ entries: entriesOf(caller, year) }),
 
-  addEntry: (caller, entry) => (isSpan(entry) ? { id: addEntry(caller, entry) } : invalid),
+  addEntry: (caller, entry) => (endsAfterStart(entry) ? { id: addEntry(caller, entry) } : invalid),
   changeEntry(caller, { entry: stored, changed, ...entered }) {
     const entry = withChanges<Entry>(stored, entered, changed);
-    if (!isSpan(entry)) return invalid;
+    if (!endsAfterStart(entry)) return invalid;
     changeEntry(caller, stored, entry);
     return {};
   },
@@ -22,11 +30,11 @@ serve(calendarService, {
     return {};
   },
   showEntryOnWebsite(_, { entry, website }) {
-    showEntry(entry, website);
+    showOnWebsite(entry, website);
     return {};
   },
   announceEntry(caller, { confirmed: _, ...entry }) {
-    if (!isSpan(entry)) return invalid;
-    return announce(caller, entry) ?? {};
+    if (!endsAfterStart(entry)) return invalid;
+    return announceBySms(caller, entry) ?? {};
   },
 });

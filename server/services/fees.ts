@@ -1,4 +1,4 @@
-/** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
+/** The services for the counter, receipts and dues. Amounts are paise here, and are sent as rupees. */
 import { rupees, signedPaise } from '../../contract/money.ts';
 import {
   accountService,
@@ -35,11 +35,11 @@ import { rulesOf } from '../domain/rules.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Something else was booked while the form was open. The page then reads the fees anew. */
-const changed = refuse('The fees have changed meanwhile. Nothing was saved: please look at them again.');
+/** Refuses a call when something else was booked while the form was open. The page then loads the fees again. */
+const feesHaveChanged = refuse('The fees have changed meanwhile. Nothing was saved: please look at them again.');
 /**
- * The same where the page goes on with the new balance. Whoever has changed an entry after its answer was lost reads this
- * too, and finds the first entry among the transactions.
+ * Refuses an entry when the balance isn't the one that the person has seen, and sends the new balance along. This also
+ * happens when the answer to an entry was lost and the person sends a changed one: the first was booked already.
  */
 function refusalOfBalance(student: number, seen: string) {
   const balance = balanceOf(student);
@@ -50,8 +50,8 @@ function refusalOfBalance(student: number, seen: string) {
 }
 
 const withoutSign = (amount: number) => rupees(Math.abs(amount));
-const typeOf = (amount: number): ChargeType => (amount < 0 ? 'credit' : 'debit');
-const typeBefore = (balance: number): LineType => (balance < 0 ? 'paidBefore' : 'owedBefore');
+const chargeTypeOf = (amount: number): ChargeType => (amount < 0 ? 'credit' : 'debit');
+const carriedType = (balance: number): LineType => (balance < 0 ? 'paidBefore' : 'owedBefore');
 const receiptRow = ({ id, due, amount, day }: Receipt & { due: number }) => ({
   id,
   due: rupees(due),
@@ -61,18 +61,18 @@ const receiptRow = ({ id, due, amount, day }: Receipt & { due: number }) => ({
 const chargeLine = ({ name, day, amount }: Charge) => ({
   name,
   day,
-  type: typeOf(amount),
+  type: chargeTypeOf(amount),
   amount: withoutSign(amount),
 });
-/** By which pages name a charge that a receipt is to take. */
+/** The key by which a page names a charge for a new receipt. */
 const chargeKey = (id: number) => opaque('charge', id);
-/** What stands on a receipt: its charges, then the balance that it took over. */
-const linesOf = (receipt: Receipt) => [
+/** The lines of a receipt: its charges, and last the balance of earlier receipts. */
+const receiptLines = (receipt: Receipt) => [
   ...chargesOn(receipt).map(chargeLine),
   {
     name: 'PBal',
     day: receipt.day,
-    type: typeBefore(receipt.previous),
+    type: carriedType(receipt.previous),
     amount: withoutSign(receipt.previous),
   },
 ];
@@ -80,33 +80,33 @@ const linesOf = (receipt: Receipt) => [
 serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
-    // Trips and the like belong to no balance. Their receipts are listed, so they stand in both sums.
+    // Payments for trips don't count in the balance, but their receipts are listed. So both sums include them.
     const paid = sumOf(receipts);
     return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
-  receiptLines: (_, { receipt }) => ({ lines: linesOf(receipt) }),
+  receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/** `newest`: the page offers it only as long as the receipt is the first of its list. */
-function cancellable({ stays }: { stays: string | null }, isNewest: boolean) {
-  if (stays) return 'never';
+/** Says for the page whether a receipt can be cancelled: `newest` means only while it is the first of the list. */
+function cancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
+  if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';
 }
 serve(counterService, {
   receipts: (_, { student }) => ({
-    receipts: receiptsOf(student.id).map((receipt, at) => ({
+    receipts: receiptsOf(student.id).map((receipt, index) => ({
       ...receiptRow(receipt),
-      cancellable: cancellable(receipt, at === 0),
+      cancellable: cancellable(receipt, index === 0),
       more: '0',
-      stays: receipt.stays,
+      keptBecause: receipt.keptBecause,
     })),
   }),
 
   receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
-    // They come newest first: what is older than the last one that can be cancelled stays.
-    const settled = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
-    return { settled: settled?.id ?? 0, lines: linesOf(receipt) };
+    // The newest receipt comes first. The one behind the last cancellable receipt is settled, and so are all older ones.
+    const settled = receipts[receipts.findLastIndex(({ keptBecause }) => !keptBecause) + 1];
+    return { settled: settled?.id ?? 0, lines: receiptLines(receipt) };
   },
 
   cancelReceipt(_, { student, receipt }) {
@@ -127,7 +127,7 @@ serve(counterService, {
       waived: '0',
       byHand: '0',
       day,
-      type: typeOf(amount),
+      type: chargeTypeOf(amount),
       id,
       key: chargeKey(id),
     })),
@@ -137,11 +137,11 @@ serve(counterService, {
     const wrongDay = refusalOfDay(caller, day);
     if (wrongDay) return wrongDay;
     const charges = openCharges(student.id).filter(charge => lines.includes(chargeKey(charge.id)));
-    // The last line is the carried balance.
+    // The last line is the balance of earlier receipts, so it is no charge.
     const areAllOpen = charges.length === lines.length - 1;
-    if (!charges.length || !areAllOpen) return changed;
+    if (!charges.length || !areAllOpen) return feesHaveChanged;
     const due = carriedBalance(student.id) + sumOf(charges);
-    if (due !== signedPaise(payable)) return changed;
+    if (due !== signedPaise(payable)) return feesHaveChanged;
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
     receiveMoney(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
@@ -150,7 +150,7 @@ serve(counterService, {
 
   deleteCharge(_, { charge, student }) {
     if (charge.account !== student.id) return notAllowed;
-    return removeCharge(charge) ? {} : changed;
+    return removeCharge(charge) ? {} : feesHaveChanged;
   },
 
   banks: ({ organisation }) => ({ banks: [...rulesOf(organisation).banks, 'Other Bank'].map(name => ({ name })) }),
@@ -194,9 +194,9 @@ serve(duesService, {
   }),
   duesLines(_, { student }) {
     const carried = carriedBalance(student.id);
-    const before = { name: 'Previous Balance', day: '', type: typeBefore(carried), amount: withoutSign(carried) };
+    const carriedLine = { name: 'Previous Balance', day: '', type: carriedType(carried), amount: withoutSign(carried) };
     const lines = openCharges(student.id).map(chargeLine);
-    return { lines: carried ? [before, ...lines] : lines };
+    return { lines: carried ? [carriedLine, ...lines] : lines };
   },
   remind: (caller, { students, sms }) => remind(caller, students, sms) ?? {},
 });
@@ -217,7 +217,7 @@ serve(accountService, {
   bookings: (_, { student }) => ({
     bookings: transactionsOf(student.id).map(({ amount, ...transaction }) => ({
       ...transaction,
-      type: typeOf(amount),
+      type: chargeTypeOf(amount),
       amount: withoutSign(amount),
     })),
   }),

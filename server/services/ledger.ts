@@ -1,4 +1,4 @@
-/** The ledger's service: days, amounts and codes are checked here. */
+/** The service of the ledger. */
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
@@ -9,6 +9,7 @@ import { cancelReceipt } from '../domain/receipts.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
+/** What the one-time password is for, as its SMS says. */
 const deletion = 'delete transaction records';
 const tooSoon = refuse('Please wait half a minute, then ask for another password.');
 
@@ -49,9 +50,9 @@ serve(ledgerService, {
     const everything = from === everyDay && to === everyDay;
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: activityCodes.endsTooSoon };
-    const sent = await tryConfirmation(caller, deletion, code);
+    const codeHash = await tryConfirmation(caller, deletion, code);
     return () => {
-      if (!sent || !useConfirmation(caller, deletion, sent)) return { errorCode: activityCodes.otherOtp };
+      if (!codeHash || !useConfirmation(caller, deletion, codeHash)) return { errorCode: activityCodes.otherOtp };
       deleteBookings(caller, everything ? undefined : { from, to });
       return {};
     };

@@ -1,4 +1,4 @@
-/** Online payments: a page names what is to be paid, and gets the figures. */
+/** The service for online payments: a page says what the student wants to pay for, and gets the amounts. */
 import { rupees } from '../../contract/money.ts';
 import { handingOver, keyOfSum, paymentService } from '../../contract/services/payments.ts';
 import { surchargeFor } from '../bank.ts';
@@ -11,7 +11,7 @@ import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
 const alreadyPaid = refuse('This payment has already been made.');
-const unwanted = refuse('The fee has changed since this payment was started. Please start it again.');
+const feeHasChanged = refuse('The fee has changed since this payment was started. Please start it again.');
 
 serve(paymentService, {
   beginPayment(caller, { sum }) {
@@ -19,12 +19,12 @@ serve(paymentService, {
     const activity = reveal('activity', key);
     const isFee = reveal('fee', key) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
-    // A deployment without a bank takes no payments.
+    // An institute that takes no payments online has no merchant.
     if (!merchant || (!activity && !isFee)) return notAllowed;
-    // The fee is no charge of its own.
+    // A payment of the fee covers the whole balance, so it has no single charge.
     const charge = activity ? chargeForActivity(caller, activity) : null;
     if (charge === undefined) return nothingDue;
-    // An activity is paid by the wallet, which shows and takes the amount alone.
+    // An activity is paid by the wallet, which has no surcharge.
     const byWallet = charge !== null;
     const payment = openPayment(caller.account, charge, byWallet ? undefined : surchargeFor);
     if (!payment) return nothingDue;
@@ -60,7 +60,7 @@ serve(paymentService, {
   handOverPayment(_, { status, payment }) {
     if (status !== handingOver) return invalid;
     if (payment.receipt) return alreadyPaid;
-    return isWanted(payment) ? {} : unwanted;
+    return isWanted(payment) ? {} : feeHasChanged;
   },
   cancelPayment(_, { payment }) {
     if (payment.receipt) return alreadyPaid;

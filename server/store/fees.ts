@@ -1,6 +1,6 @@
 /**
- * What students owe and paid. Money is kept in paise. A student owes the charges less the receipts; optional charges are
- * paid one by one and belong to no balance.
+ * What students owe and paid. Money is kept in paise. A student owes the charges less the receipts; optional charges
+ * are paid one by one and belong to no balance.
  */
 export const fees = `
 -- What can be charged at the counter. The head branch keeps the names for the whole institute.

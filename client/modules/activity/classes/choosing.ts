@@ -1,4 +1,6 @@
-/** The classes of the session on view, or a coaching institute's courses: the way to whatever is done for one of them. */
+/**
+ * The classes of the session on view, or a coaching institute's courses: the way to whatever is done for one of them.
+ */
 import { courseService } from '../../../../contract/services/batches.ts';
 import { allClasses, classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';

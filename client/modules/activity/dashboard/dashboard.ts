@@ -3,7 +3,7 @@
  * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { absencesIn, lastAbsence, letterOn, monthsBetween, presence } from '../../../../contract/days.ts';
+import { absencesIn, lastAbsence, letterOn, monthsBetween, presencePercentage } from '../../../../contract/days.ts';
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import {
   type CalendarEntry,
@@ -115,7 +115,7 @@ function attendanceTile({ days: letters, starts, ends }: Summary) {
   const days = letters ?? '';
   if (!isSchool) return lessonsTile(days, starts, ends);
   const last = lastAbsence(days, starts, schoolDay());
-  const percent = presence(days, account.role);
+  const percent = presencePercentage(days, account.role);
   const absences = (key: string) => {
     const found = absencesIn(days, starts, key);
     return found.length

@@ -1,13 +1,19 @@
 /** The attendance of a coaching student, which is taken in each subject: all absences month by month, and each share. */
 import { html } from 'lit-html';
-import { absencesIn, lastAbsence, lessonsIn, monthsBetween, presence } from '../../../../contract/days.ts';
+import {
+  absencesIn,
+  lastAbsence,
+  lessonsFromText,
+  monthsBetween,
+  presencePercentage,
+} from '../../../../contract/days.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { say } from '../../../kit/messages.ts';
 import { attendanceTitle, createMonths, monthTitle, tile } from './tiles.ts';
 
 const months = createMonths();
 export function lessonsTile(text: string, starts: string, ends: string) {
-  const lessons = lessonsIn(text, starts);
+  const lessons = lessonsFromText(text, starts);
   if (!lessons.length) return undefined;
   // On each day whether any subject was missed: by its date alone an absence of December looks later than one of January.
   const missedAny = [...lessons[0]!.days].map((_, at) => (lessons.some(({ days }) => days[at] === 'A') ? 'A' : 'X'));
@@ -34,7 +40,7 @@ export function lessonsTile(text: string, starts: string, ends: string) {
     details: () => html`${months(all, schoolDay().slice(0, 7))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
         <tbody>${lessons.map(
-          ({ subject, days }) => html`<tr><td>${subject}</td><td>${presence(days, 'S') || 0} %</td></tr>`,
+          ({ subject, days }) => html`<tr><td>${subject}</td><td>${presencePercentage(days, 'S') || 0} %</td></tr>`,
         )}</tbody></table>`,
   });
 }

@@ -1,4 +1,4 @@
-/** Books a payment, a charge or a discount against the balance of a coaching student, and shows what made it up. */
+/** Books a payment, a charge or a discount for a coaching student, and lists the transactions behind the balance. */
 import { commonCodes } from '../../../../contract/codes.ts';
 import './fees.css';
 import { html } from 'lit-html';
@@ -27,12 +27,12 @@ const counter = serviceOf(counterService);
 
 export interface Owing {
   name: string;
-  /** The opaque id. */
+  /** The student's opaque id. */
   student: string;
   phones: string;
   balance: string;
 }
-/** The batch that it is for. */
+/** The batch for which the money is booked. */
 interface Batch {
   id: string;
   classId: string;
@@ -40,28 +40,31 @@ interface Batch {
 }
 type Transaction = AccountBooking & { id: number };
 
-/** What a student owes by now, and the transactions that made it up. */
+/** The balance of a student, with the transactions that make it up. */
 function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
   const state = store({ current: balance, isListed: false });
-  /** What the next entry is based on. The figure on view can be newer: then the server refuses the entry. */
+  /** The balance that the next entry is based on. The server refuses the entry when `state.current` is newer. */
   let seen = balance;
 
   const transactions = createRecords<Transaction>();
-  function list() {
+  function loadTransactions() {
     state.isListed = true;
     return transactions.load(async () => {
       const reply = await ask(server.bookings({ student }), { cover: true });
       return reply?.bookings.map((transaction, id) => ({ ...transaction, id }));
     });
   }
-  /** Only what the server answers to an entry is the balance for the next one. */
-  function take(newer: string) {
+  /** Takes over the balance that the server answered to an entry: the next entry is based on it. */
+  function takeBalance(newer: string) {
     seen = newer;
     state.current = newer;
-    if (state.isListed) void list();
+    if (state.isListed) void loadTransactions();
   }
-  /** Shows what is owed now. `seen` stays: the answer to an entry may have been lost, and it must not be booked twice. */
-  async function read() {
+  /**
+   * Shows what is owed now, but leaves `seen` as it is. If the answer to an entry was lost, the server then refuses the
+   * second attempt, which would book the entry twice.
+   */
+  async function readBalance() {
     const reply = await ask(counter.openFees({ student, classId }));
     if (!reply) return;
     const due = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
@@ -72,7 +75,7 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
     if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
     const call = counter.cancelReceipt({ student, classId, receipt, paid, name });
     const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
-    if (reply) take(reply.owed);
+    if (reply) takeBalance(reply.owed);
   }
   function transactionRow(transaction: Transaction) {
     const { note, mode, type, day, receipt } = transaction;
@@ -86,17 +89,18 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
     });
   }
   function view() {
-    if (!state.isListed) return html`<button type="button" class="quiet" @click=${list}>Show Transactions</button>`;
+    if (!state.isListed)
+      return html`<button type="button" class="quiet" @click=${loadTransactions}>Show Transactions</button>`;
     return transactions.view(transactionRow, { label: 'Transactions', none: { text: 'No transactions yet' } });
   }
 
   return {
     state,
     seen: () => seen,
-    /** Whoever has paid too much owes nothing. */
+    /** The balance, or "0" for a student who has paid too much. */
     toPay: () => (state.current.startsWith('-') ? '0' : state.current),
-    take,
-    read,
+    take: takeBalance,
+    read: readBalance,
     view,
   };
 }
@@ -116,7 +120,9 @@ export function bookFee(owing: Owing, batch: Batch) {
     },
     {
       ...wayOfPaying,
-      options: wayOfPaying.options.map(one => (one.value === payMode.draft ? { ...one, label: 'DD' } : one)),
+      options: wayOfPaying.options.map(option =>
+        option.value === payMode.draft ? { ...option, label: 'DD' } : option,
+      ),
       when: ({ type }) => type === 'payment',
     },
     { ...moneyDay, start: schoolDay },
@@ -124,19 +130,19 @@ export function bookFee(owing: Owing, batch: Batch) {
     { name: 'note', label: 'Remark', rule: text(0, 50) },
   ]);
   let proposed = '';
-  /** Most students pay what they owe; nobody is charged that again. What was typed stays. */
+  /** Fills in the balance as the amount of a payment, unless the person has typed another amount. */
   function propose() {
     const { type, amount: typed } = form.values;
     if (typed !== proposed) return;
     proposed = type === 'payment' ? balance.toPay() : '';
     form.fill({ amount: proposed });
   }
-  /** The entry was refused. What was booked meanwhile, here or by a colleague, stands among the transactions. */
-  function showNewer(owed: string) {
+  /** Shows the new balance after a refused entry, and the transactions, which include what was booked meanwhile. */
+  function showNewBalance(owed: string) {
     balance.state.isListed = true;
     balance.take(owed);
     if (form.values.type !== 'payment') return;
-    // The amount was right for the balance of before.
+    // The amount was meant for the old balance, so `propose` may replace it.
     proposed = form.values.amount;
     propose();
   }
@@ -164,7 +170,7 @@ export function bookFee(owing: Owing, batch: Batch) {
         codes: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
-            if (owed) showNewer(String(owed));
+            if (owed) showNewBalance(String(owed));
           },
         },
       });

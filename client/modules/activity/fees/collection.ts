@@ -1,4 +1,4 @@
-/** From a class or batch to its students with what each owes, and on to where the fee is received. */
+/** Lists the students of a class or batch with their balances, and opens the screen on which a fee is received. */
 import './fees.css';
 import { html } from 'lit-html';
 import { type Balance, duesService } from '../../../../contract/services/fees.ts';
@@ -22,9 +22,9 @@ const columns = {
 export const collectFees = () =>
   choosePlace(showBalances, { withEarlier: true, list: 'all', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
-  const read = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
-  if (!(await students.load(read))) return;
-  const open = (student: Balance) => {
+  const readStudents = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
+  if (!(await students.load(readStudents))) return;
+  const openStudent = (student: Balance) => {
     students.markOpened(student);
     const { id, classId } = place;
     if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
@@ -35,7 +35,7 @@ async function showBalances(place: Place) {
     title: placeName(place),
     purpose: 'Who pays, and what each owes',
     look: 'fees',
-    /** Somebody may have paid. */
+    /** A student may have paid since the list was loaded. */
     refresh: () => students.refresh(),
     view: () =>
       students.view(
@@ -44,9 +44,14 @@ async function showBalances(place: Place) {
             title: student.name,
             current: students.isOpenedLast(student),
             end: html`<b class="figure">${amount(student.balance)}</b>`,
-            open: () => open(student),
+            open: () => openStudent(student),
           }),
-        { label: 'Students', icon: 'people', table: WEB && { columns, open }, none: { text: 'No students yet' } },
+        {
+          label: 'Students',
+          icon: 'people',
+          table: WEB && { columns, open: openStudent },
+          none: { text: 'No students yet' },
+        },
       ),
   });
 }

@@ -1,4 +1,4 @@
-/** Takes money from a student at the counter, for the fees that are chosen and whatever was left open before. */
+/** Receives money from a student at the counter, for the chosen fees and the balance of earlier receipts. */
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
@@ -25,37 +25,41 @@ import { moneyDay } from './way-of-paying.ts';
 const server = serviceOf(counterService);
 
 type Line = OpenFee & { chosen: boolean };
-/** "Notebooks [3*50]" where there are several. */
+/** "Notebooks [3*50]" for three notebooks at Rs. 50, "Tuition Fee" for a single thing. */
 const shownName = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
-/** What was settled in part stays. */
-const isWhole = ({ amount, waived, due, byHand }: Line) =>
+/** Only a fee of which no part has been paid can be deleted. */
+const isUnpaid = ({ amount, waived, due, byHand }: Line) =>
   signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
 
 const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
-/** The number that the receipt notes, which is another one for each way of paying. Drafts know these fields by name. */
-const reference = (label: string, ...modes: PayMode[]) => ({
+/**
+ * The field for the number that the receipt notes. Each way of paying has a field of its own. Drafts on phones are
+ * stored by the names of the fields, so the names stay.
+ */
+const referenceField = (label: string, ...modes: PayMode[]) => ({
   name: `reference${modes[0]}`,
   label,
   when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
 });
-const rule = lettersAndDigits(1, 30);
-const references = [
-  { ...reference('Receipt No.', cash), placeholder: 'Optional' },
-  { ...reference('Cheque No.', cheque), rule },
-  { ...reference('DD No.', draft), rule },
-  { ...reference('Voucher No.', voucher), rule },
-  { ...reference('Transaction ID', online, paytm, transfer), rule },
+const referenceRule = lettersAndDigits(1, 30);
+const referenceFields = [
+  { ...referenceField('Receipt No.', cash), placeholder: 'Optional' },
+  { ...referenceField('Cheque No.', cheque), rule: referenceRule },
+  { ...referenceField('DD No.', draft), rule: referenceRule },
+  { ...referenceField('Voucher No.', voucher), rule: referenceRule },
+  { ...referenceField('Transaction ID', online, paytm, transfer), rule: referenceRule },
 ] satisfies Field[];
-/** The ledger of a coaching institute has four ways of paying. */
+/** The ledger of a coaching institute knows only four ways of paying. */
 const offeredModes = isSchool ? [cash, cheque, draft, voucher, online, paytm, transfer] : [cash, cheque, draft, online];
 
-/** What a student has to pay, and what of it is chosen. */
+/** The open fees of a student, of which some or all are chosen for the receipt. */
 function createBill({ key: student, classId }: Student) {
   const state = store({
-    /** What the receipts so far have left open, and the id under which the next one takes it over. */
+    /** The balance that earlier receipts left open. */
     balance: '0',
-    carried: '',
+    /** The key by which the new receipt names that balance among its lines. */
+    balanceKey: '',
     lines: [] as Line[],
   });
   const chosen = () => state.lines.filter(line => line.chosen);
@@ -66,13 +70,13 @@ function createBill({ key: student, classId }: Student) {
     payable() {
       return signedPaise(state.balance) + this.sum();
     },
-    /** What the person has left out stays so. */
+    /** Loads the open fees. When they are loaded again, fees that the person has deselected stay deselected. */
     async read() {
       const reply = await ask(server.openFees({ student, classId }), { cover: true });
       if (!reply) return false;
-      const left = state.lines.filter(line => !line.chosen).map(({ key }) => key);
-      const lines = reply.lines.map(line => ({ ...line, chosen: !left.includes(line.key) }));
-      Object.assign(state, { balance: reply.balance, carried: reply.key, lines });
+      const deselected = state.lines.filter(line => !line.chosen).map(({ key }) => key);
+      const lines = reply.lines.map(line => ({ ...line, chosen: !deselected.includes(line.key) }));
+      Object.assign(state, { balance: reply.balance, balanceKey: reply.key, lines });
       return true;
     },
   };
@@ -100,10 +104,10 @@ function createPayment(bill: Bill, banks: readonly { name: string }[]) {
       kind: 'select',
       start: cash,
       options: offeredModes.map(value => ({ value, label: payModes[value] })),
-      // Another way of paying begins with its own details.
-      changed: () => form.fill({ ...Object.fromEntries(references.map(({ name }) => [name, ''])), bank: '' }),
+      // The details of the former way of paying don't belong to the new one.
+      changed: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
     },
-    ...references,
+    ...referenceFields,
     {
       name: 'bank',
       label: 'Bank Name',
@@ -129,15 +133,15 @@ export async function receiveFee(student: Student) {
   const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { cover: true })]);
   if (!isRead || !listed) return;
   const form = createPayment(bill, listed.banks);
-  /** Whole rupees are taken: what is paid too much counts for the next time. */
-  const proposal = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
-  const proposePaid = () => form.fill(proposal());
-  async function readAgain() {
-    const before = bill.payable();
-    if ((await bill.read()) && bill.payable() !== before) proposePaid();
+  /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
+  const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
+  const proposePaid = () => form.fill(proposedPayment());
+  async function refreshBill() {
+    const formerPayable = bill.payable();
+    if ((await bill.read()) && bill.payable() !== formerPayable) proposePaid();
   }
 
-  async function remove(line: Line) {
+  async function removeLine(line: Line) {
     if (!(await askSure(`Delete: ${shownName(line)}, ${amount(line.due)}`, true))) return;
     const { id, due, type } = line;
     await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
@@ -151,8 +155,8 @@ export async function receiveFee(student: Student) {
       }}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
       <b>${amount(line.due)}</b>
       ${
-        isWhole(line)
-          ? html`<button class="tool" aria-label="Delete ${title}" @click=${() => remove(line)}>${icon('bin')}</button>`
+        isUnpaid(line)
+          ? html`<button class="tool" aria-label="Delete ${title}" @click=${() => removeLine(line)}>${icon('bin')}</button>`
           : ''
       }</li>`;
   }
@@ -164,18 +168,19 @@ export async function receiveFee(student: Student) {
     closesAfterSave: true,
     async save({ paid, mode, day, bank, chequeDay, ...rest }) {
       const lines = bill.chosen();
-      const { balance, carried } = bill.state;
-      const before = signedPaise(balance);
-      const reference = references.map(({ name }) => (rest as Record<string, string>)[name]).find(Boolean);
+      const { balance, balanceKey } = bill.state;
+      const carried = signedPaise(balance);
+      const reference = referenceFields.map(({ name }) => (rest as Record<string, string>)[name]).find(Boolean);
       const call = server.addReceipt(
         {
+          // The last line of a receipt is the balance that it carries over.
           names: [...lines.map(shownName), 'PBal'],
           days: [...lines.map(({ day }) => day), schoolDay()],
-          amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
+          amounts: [...lines.map(({ due }) => due), rupees(Math.abs(carried))],
           total: rupees(bill.sum()),
-          types: [...lines.map(({ type }) => type), before < 0 ? 'paidBefore' : 'owedBefore'],
+          types: [...lines.map(({ type }) => type), carried < 0 ? 'paidBefore' : 'owedBefore'],
           student: key,
-          lines: [...lines.map(({ key }) => key), carried],
+          lines: [...lines.map(({ key }) => key), balanceKey],
           details: [reference, bank, chequeDay],
           classId,
           waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
@@ -192,11 +197,11 @@ export async function receiveFee(student: Student) {
       return ask(call, { done: texts.created });
     },
   });
-  form.begin(`receipt ${key}`, proposal());
+  form.begin(`receipt ${key}`, proposedPayment());
   go({
     ...entry,
-    // A colleague may have received the fees meanwhile, or charged others.
-    refresh: readAgain,
+    // A colleague may have received these fees meanwhile, or charged the student for something else.
+    refresh: refreshBill,
     view: () => html`
       ${payerCard(student, {
         label: 'Payable Amount',

@@ -1,4 +1,6 @@
-/** Who owes fees: receiving them, for what they are, and reminding one of them or all. */
+/**
+ * Lists the students who owe fees. The office receives their fees from here, and reminds one student or all of them.
+ */
 import './fees.css';
 import { html } from 'lit-html';
 import { duesService, type LineType, type Owing } from '../../../../contract/services/fees.ts';
@@ -18,9 +20,9 @@ import { bookFee } from './booking.ts';
 import { receiveFee } from './counter.ts';
 
 const server = serviceOf(duesService);
-const owing = createRecords<Owing>();
+const debtors = createRecords<Owing>();
 
-const types: Record<LineType, string> = {
+const typeTexts: Record<LineType, string> = {
   credit: 'Credit',
   debit: 'Debit',
   paidBefore: 'Credit',
@@ -36,14 +38,14 @@ async function showLines({ id, name }: Owing) {
         'Component Name': line => line.name,
         Date: ({ day }) => oneLine(dateText(day, 'dd-Mmm-yy') || '–'),
         Amount: line => amount(line.amount),
-        Type: ({ type }) => types[type],
+        Type: ({ type }) => typeTexts[type],
       }),
   });
 }
 
-/** To where the fee is received; who may only look sees what it is made of. */
-function open(student: Owing) {
-  owing.markOpened(student);
+/** Opens the screen on which the fee is received. Colleagues without that right see what the student owes it for. */
+function openStudent(student: Owing) {
+  debtors.markOpened(student);
   const { name, student: key, place: where, classId, batch } = student;
   if (!may('addFee')) return showLines(student);
   if (isSchool) return receiveFee({ name, key, place: batch, classId, where });
@@ -75,7 +77,7 @@ function remind(students: readonly Owing[]) {
   );
 }
 
-const tools = (student: Owing) =>
+const rowButtons = (student: Owing) =>
   html`${dial(student.name, student.phones.split(',')[0])}
     <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`;
 const columns = {
@@ -83,33 +85,33 @@ const columns = {
   [isSchool ? 'Class' : 'Batch']: ({ place }: Owing) => place,
   Phone: ({ phones }: Owing) => phones.split(',').filter(Boolean).join(', '),
   Dues: ({ balance }: Owing) => html`<b class="figure">${amount(balance)}</b>`,
-  '': tools,
+  '': rowButtons,
 };
 const dues: Screen = {
   title: 'Dues',
   look: 'fees',
   staysBeside: true,
-  actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
-  /** Somebody may have paid. */
-  refresh: () => owing.refresh(),
+  actions: () => [{ label: 'To All', run: () => remind(debtors.rows) }],
+  /** A student may have paid since the list was loaded. */
+  refresh: () => debtors.refresh(),
   view: () =>
-    owing.view(
+    debtors.view(
       student =>
         recordRow({
           title: student.name,
           note: student.place,
-          current: owing.isOpenBeside(student),
-          end: html`<b class="figure">${amount(student.balance)}</b>${tools(student)}`,
-          open: () => open(student),
+          current: debtors.isOpenBeside(student),
+          end: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
+          open: () => openStudent(student),
         }),
       {
         label: 'Dues',
         icon: 'money',
         none: { text: 'Nobody owes fees' },
-        table: WEB && { columns, open },
+        table: WEB && { columns, open: openStudent },
       },
     ),
 };
 export async function showDues() {
-  if (await owing.load(async () => (await ask(server.dues(), { cover: true }))?.students)) go(dues);
+  if (await debtors.load(async () => (await ask(server.dues(), { cover: true }))?.students)) go(dues);
 }

@@ -1,4 +1,4 @@
-/** Whom money is booked for, over the form that books it, with the one figure that it is about. */
+/** The card above a form that books money: the student, and the balance or the amount to pay. */
 import './fees.css';
 import { html } from 'lit-html';
 import { amount } from '../../../kit/amounts.ts';
@@ -6,13 +6,13 @@ import { avatar } from '../../../kit/avatar.ts';
 
 interface Payer {
   name: string;
-  /** The class or batch */
+  /** The name of the class or batch. */
   where?: string | undefined;
 }
 interface Sum {
   label: string;
   figure: string;
-  /** What it is made of. */
+  /** The amounts that add up to the figure, by their labels. */
   parts?: Record<string, string>;
 }
 export const payerCard = ({ name, where }: Payer, sum?: Sum) => html`

@@ -1,4 +1,4 @@
-/** A student pays online: the server names the sum, and its payment page takes over in a window of its own. */
+/** Online payment: the student sees the sum that the server names, and pays on the payment page in another window. */
 import './fees.css';
 import { html } from 'lit-html';
 import {
@@ -20,7 +20,7 @@ import { showOverlay } from '../../../kit/screens.ts';
 
 const server = serviceOf(paymentService);
 
-/** The address of the payment page, whose end names the payment. */
+/** The address of the payment page, with the payment's data at its end. Empty where online payment isn't set up. */
 function addressOf(payment: Payment, activity: PaidActivity | undefined): string {
   const pages = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
   if (!payment.byWallet) return `${pages}paymentA/${cardHandOff(payment)}`;
@@ -28,7 +28,7 @@ function addressOf(payment: Payment, activity: PaidActivity | undefined): string
   return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
 }
 
-/** `key` is that of the fee, or of an activity. */
+/** Begins a payment. `key` names the fee or the activity that is paid for. */
 export async function pay(key: string, activity?: PaidActivity) {
   const payment = await ask(server.beginPayment({ sum: toSum(key) }), { cover: true });
   if (!payment) return;
@@ -42,16 +42,18 @@ export async function pay(key: string, activity?: PaidActivity) {
     Name: nameAndClass(),
     'Phone Number': phone,
   };
-  /** The payment was cancelled or handed over. Whoever closes the window before that cancels it. */
+  /**
+   * Whether the payment was cancelled or handed over to the payment page. Closing the window before that cancels it.
+   */
   let isSettled = false;
   const settle = () => {
     isSettled = true;
     close();
   };
-  const cancel = async () => {
+  const cancelPayment = async () => {
     if (await ask(server.cancelPayment({ payment: id }))) settle();
   };
-  const open = async (event: Event) => {
+  const openPaymentPage = async (event: Event) => {
     event.preventDefault();
     if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { cover: true }))) return;
     tell('openBrowser', address);
@@ -61,8 +63,8 @@ export async function pay(key: string, activity?: PaidActivity) {
     'Payment',
     () => html`<div class="payment"><h2>Payment</h2>
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
-      <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
-        <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${open}>Pay</a></div></div>`,
+      <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
+        <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
       closed: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }),

@@ -1,4 +1,4 @@
-/** The fee receipts of a student: one's own, or those of somebody whose profile is open. Each opens to what stands on it. */
+/** The fee receipts of a student, for the student or for the office. A tap on a receipt shows its lines. */
 import './fees.css';
 import { html, nothing } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
@@ -34,28 +34,27 @@ interface Receipt {
   day: string;
   cancellable?: 'never' | 'newest' | 'always';
   more?: string;
-  /** Why it can't be cancelled. */
-  stays?: string | null;
-  /** Fetched when it is opened for the first time. */
+  /** Why the receipt can't be cancelled. */
+  keptBecause?: string | null;
+  /** Undefined until the receipt has been opened for the first time. */
   lines?: Line[] | undefined;
 }
 
 /** Whether a line raises or lowers the sum that it belongs to. */
 const signs: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
-/** The lines that are listed, and how their type reads. */
-const types: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
-const sum = (lines: readonly Line[]) =>
+/** The types of the lines that are listed, as people read them. Lines of other types carry the earlier balance. */
+const listedTypes: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
+const signedSum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signs[line.type], 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
 const money = (paise: number) => amount(rupees(paise));
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
 
-function linesOf(receipt: Receipt) {
+function linesView(receipt: Receipt) {
   const { lines = [], paid } = receipt;
-  const listed = lines.filter(({ type }) => type in types);
-  // All other lines carry the balance of the receipt before.
-  const before = sum(lines.filter(({ type }) => !(type in types)));
-  const unbilled = sum(listed);
+  const listed = lines.filter(({ type }) => type in listedTypes);
+  const previousBalance = signedSum(lines.filter(({ type }) => !(type in listedTypes)));
+  const unbilled = signedSum(listed);
   return html`
     ${
       listed.length
@@ -63,11 +62,11 @@ function linesOf(receipt: Receipt) {
             'Component Name': ({ name }) => name,
             Date: ({ day }) => oneLine(dateText(day, 'dd-Mmm')),
             Amount: line => amount(line.amount),
-            Type: ({ type }) => types[type],
+            Type: ({ type }) => listedTypes[type],
           })
         : ''
     }
-    <p>Prev Bal (${money(before)}) + Unbilled Amt (${money(unbilled)}) = ${money(before + unbilled)}</p>
+    <p>Prev Bal (${money(previousBalance)}) + Unbilled Amt (${money(unbilled)}) = ${money(previousBalance + unbilled)}</p>
     <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>`;
 }
 const columns = {
@@ -83,13 +82,19 @@ const totals = (total: string, paid: string) => {
   )}</ul>`;
 };
 
-/** Shows the receipts of a student, or one's own where nobody is named. */
+/** Shows the receipts of a student to the office. Without a student, it shows the signed-in student's own receipts. */
 export async function showReceipts(student?: Student) {
-  const state = store({ receipts: [] as Receipt[], open: '', total: '', paid: '' });
-  const change = (id: string, values: Partial<Receipt>) => {
+  const state = store({
+    receipts: [] as Receipt[],
+    /** The id of the open receipt, or "". */
+    open: '',
+    total: '',
+    paid: '',
+  });
+  const changeReceipt = (id: string, values: Partial<Receipt>) => {
     state.receipts = state.receipts.map(one => (one.id === id ? { ...one, ...values } : one));
   };
-  async function read() {
+  async function readReceipts() {
     const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(
       student ? counter.receipts({ student: student.key }) : ownReceipts.receipts(),
       { cover: true },
@@ -104,51 +109,51 @@ export async function showReceipts(student?: Student) {
     return true;
   }
 
-  /** On a phone a receipt unfolds in the list; at a desk it has a place of its own. */
-  function open(receipt: Receipt) {
+  /** On a phone the receipt unfolds in the list, or folds again. In a wide window it opens beside the list. */
+  function openReceipt(receipt: Receipt) {
     const isWide = WEB && room.isWide;
     state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
-    if (isWide) go(opened);
-    if (state.open && !receipt.lines) void load(receipt);
+    if (isWide) go(receiptScreen);
+    if (state.open && !receipt.lines) void loadLines(receipt);
   }
-  async function load({ id }: Receipt) {
+  async function loadLines({ id }: Receipt) {
     const reply = await ask<{ lines: Line[]; settled?: number }>(
       student ? counter.receiptLines({ student: student.key, receipt: id }) : ownReceipts.receiptLines({ receipt: id }),
     );
     if (!reply) return;
-    // Receipts up to `settled` can't be cancelled any more: this one may have been cancellable when it was listed.
+    // Receipts up to the id `settled` can't be cancelled. This receipt may have been cancellable when it was listed.
     const isSettled = (reply.settled ?? 0) >= Number(id);
-    change(id, { lines: reply.lines, ...(isSettled && { cancellable: 'never' }) });
+    changeReceipt(id, { lines: reply.lines, ...(isSettled && { cancellable: 'never' }) });
   }
 
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
     if (!(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${name}`))) return;
     const call = counter.cancelReceipt({ student: key, classId, receipt: id, paid, name });
     const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
-    if (WEB && cancelled) await closeScreen(opened);
+    if (WEB && cancelled) await closeScreen(receiptScreen);
   }
   const isCancellable = (receipt: Receipt) =>
     receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always';
-  function cancelling(receipt: Receipt) {
+  function cancelButtonOrReason(receipt: Receipt) {
     if (!student || !may('addFee')) return '';
     return isCancellable(receipt)
       ? html`<button class="main soft" @click=${() => cancel(receipt, student)}>Cancel Receipt</button>`
-      : receipt.stays && html`<p class="hint">${receipt.stays}</p>`;
+      : receipt.keptBecause && html`<p class="hint">${receipt.keptBecause}</p>`;
   }
 
   const details = (receipt: Receipt) =>
     receipt.lines
-      ? html`${linesOf(receipt)}${cancelling(receipt)}`
+      ? html`${linesView(receipt)}${cancelButtonOrReason(receipt)}`
       : html`<p class="none" role="status">Please wait..</p>`;
-  const current = () => state.receipts.find(({ id }) => id === state.open);
-  const opened: Screen = {
+  const currentReceipt = () => state.receipts.find(({ id }) => id === state.open);
+  const receiptScreen: Screen = {
     title() {
-      const receipt = current();
+      const receipt = currentReceipt();
       return receipt ? titleOf(receipt) : '';
     },
     look: 'fees',
     view() {
-      const receipt = current();
+      const receipt = currentReceipt();
       return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
     },
   };
@@ -156,24 +161,24 @@ export async function showReceipts(student?: Student) {
     const isOpen = state.open === receipt.id;
     const isBeside = WEB && !!screenAside();
     return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
-      <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
+      <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => openReceipt(receipt)}>
         <span class="text"><b>${titleOf(receipt)}</b>
           <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
       ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
   }
 
-  if (!(await read())) return;
+  if (!(await readReceipts())) return;
   go({
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
     staysBeside: true,
     // Once the newest receipt is cancelled, the one before it can be cancelled as well.
-    refresh: read,
+    refresh: readReceipts,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${listOf(state.receipts, receiptRow, {
         label: 'Receipts',
         icon: 'money',
-        table: WEB && { columns, open },
+        table: WEB && { columns, open: openReceipt },
         none: { text: 'No receipts yet' },
       })}`,
   });

@@ -1,4 +1,4 @@
-/** Charges a student for something of its own, or gives a credit. */
+/** Charges a student for a single thing, as a uniform, or gives the student a credit. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { digits, text } from '../../../../contract/rules.ts';
@@ -17,7 +17,10 @@ import { moneyDay, sumProblem } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
-/** `balance` is what the student owes, as the person knows it: an entry that is based on an older one is refused. */
+/**
+ * `balance` is what the student owes, as the screen shows it: the server refuses an entry that is based on an old
+ * balance.
+ */
 export async function addTransaction(student: Student, balance: string, type: ChargeType = 'credit') {
   const reply = await ask(server.feeKinds(), { cover: true });
   if (!reply) return;

@@ -1,4 +1,4 @@
-/** How money changes hands at the counter: what every form shares that takes or books some. */
+/** The fields for the way of paying and the day, which all forms that book money share. */
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
 import { payMode, payModes } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';
@@ -29,5 +29,5 @@ export const moneyDay = {
   check: day => moneyDayProblem(day, firstDay(), schoolDay()),
 } as const satisfies Field;
 
-/** What a field for an amount says when there is nothing to book. */
+/** Refuses an amount of 0. */
 export const sumProblem = (typed: string) => (Number(typed) > 0 ? undefined : 'Amount must be greater than zero');

@@ -18,7 +18,7 @@ import { nameOfType, type Type, typeNames, types } from './ledger.ts';
 const server = serviceOf(ledgerService);
 
 /** What a tap writes into the remark. */
-const notes = {
+const quickNotes = {
   earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
   expense: [
     'Food',
@@ -36,7 +36,7 @@ const notes = {
   ],
 };
 
-function entry(type: Type) {
+function createEntry(type: Type) {
   const form = createForm([
     wayOfPaying,
     moneyDay,
@@ -49,14 +49,14 @@ function entry(type: Type) {
     form,
     keepsDraft: true,
     belowFields: () =>
-      html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
+      html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', quickNotes[type])}</div>`,
     save: booking => ask(server.addBooking({ ...booking, type }, form), { done: texts.added }),
   });
   return { form, screen };
 }
-const entries = { earning: entry('earning'), expense: entry('expense') };
+const entries = { earning: createEntry('earning'), expense: createEntry('expense') };
 const state = store({ type: 'earning' as Type });
-const opened = () => entries[state.type].screen;
+const currentScreen = () => entries[state.type].screen;
 
 function openTab(type: Type) {
   state.type = type;
@@ -65,8 +65,8 @@ function openTab(type: Type) {
 /** Two forms on one screen: each keeps what was written into it. */
 const finance: Screen = {
   ...entries.earning.screen,
-  actions: () => opened().actions!(),
-  view: () => html`${tabBar(types, state.type, openTab, nameOfType)}${opened().view()}`,
+  actions: () => currentScreen().actions!(),
+  view: () => html`${tabBar(types, state.type, openTab, nameOfType)}${currentScreen().view()}`,
 };
 export function addBooking() {
   for (const { form } of Object.values(entries)) form.fill({ day: schoolDay() });

@@ -44,17 +44,19 @@ interface Query extends Period {
 type Booking = RowOf<typeof ledgerService, 'bookings', 'rows'>;
 type Sum = RowOf<typeof ledgerService, 'totals', 'totals'>;
 
-const isOf = ({ cancelled }: Sum, status: Status) => cancelled === (status === 'cancelled');
+const hasStatus = ({ cancelled }: Sum, status: Status) => cancelled === (status === 'cancelled');
 /** What came in a way that has no box, as by a voucher, is listed but is no money. */
 const isMoney = ({ mode }: Sum) => mode in modeNames;
-const total = (sums: readonly Sum[]) =>
+const totalText = (sums: readonly Sum[]) =>
   amount(rupees(sums.filter(isMoney).reduce((paid, sum) => paid + (paise(sum.amount) ?? 0), 0)));
 
 const box = (label: string, sum: string, isChosen: boolean, choose: () => unknown) =>
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
-async function open(first: Period & { type: Type }) {
-  /** What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums. */
+async function openLedger(first: Period & { type: Type }) {
+  /**
+   * What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums.
+   */
   let asked: Query = { ...first, status: 'active', mode: anyMode };
   const pages = createPages({
     opensEmpty: true,
@@ -65,7 +67,7 @@ async function open(first: Period & { type: Type }) {
     },
     total: ({ query: { status, mode }, sums }) =>
       sums
-        .filter(sum => isOf(sum, status) && (mode === anyMode || sum.mode === mode))
+        .filter(sum => hasStatus(sum, status) && (mode === anyMode || sum.mode === mode))
         .reduce((count, sum) => count + sum.count, 0),
     page: where => server.bookings({ ...asked, ...where }),
   });
@@ -79,14 +81,14 @@ async function open(first: Period & { type: Type }) {
     return shown;
   }
 
-  async function cancelOnceSure(booking: Booking) {
+  async function askToCancel(booking: Booking) {
     if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
     if (await ask(server.cancelBooking({ booking: booking.id }))) pages.change(booking, { cancelled: true });
   }
   const cancelButton = (booking: Booking) =>
     booking.cancelled || booking.fixed
       ? ''
-      : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancelOnceSure(booking)}>Cancel</button>`;
+      : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => askToCancel(booking)}>Cancel</button>`;
   const columns = {
     Transaction: ({ note }: Booking) => note,
     Date: ({ day }: Booking) => dateText(day),
@@ -113,11 +115,13 @@ async function open(first: Period & { type: Type }) {
       return html`
         ${tabBar(types, type, type => show({ type }), nameOfType)}
         ${periodBar(range, show)}
-        <ul class="figures" aria-label="Sums">${statuses.map(one =>
-          box(statusNames[one], total(sums.filter(sum => isOf(sum, one))), status === one, () => show({ status: one })),
+        <ul class="figures" aria-label="Sums">${statuses.map(each =>
+          box(statusNames[each], totalText(sums.filter(sum => hasStatus(sum, each))), status === each, () =>
+            show({ status: each }),
+          ),
         )}</ul>
         <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modeNames).map(([code, label]) =>
-          box(label, total(sums.filter(sum => sum.mode === code && isOf(sum, status))), mode === code, () =>
+          box(label, totalText(sums.filter(sum => sum.mode === code && hasStatus(sum, status))), mode === code, () =>
             show({ status, mode: code as PayMode }),
           ),
         )}</ul>
@@ -126,5 +130,5 @@ async function open(first: Period & { type: Type }) {
     },
   });
 }
-export const showToday = (type: Type) => open({ type, ...dayOf(schoolDay()) });
-export const showMonth = () => open({ type: 'earning', ...monthOf(schoolDay()) });
+export const showToday = (type: Type) => openLedger({ type, ...dayOf(schoolDay()) });
+export const showMonth = () => openLedger({ type: 'earning', ...monthOf(schoolDay()) });

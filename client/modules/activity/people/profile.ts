@@ -2,7 +2,7 @@
 import './people.css';
 import './profile.css';
 import { html } from 'lit-html';
-import { lastAbsence, presence } from '../../../../contract/days.ts';
+import { lastAbsence, presencePercentage } from '../../../../contract/days.ts';
 import { roles } from '../../../../contract/records.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -50,7 +50,7 @@ const siblings = (relatives: readonly Student[], show: (student: Student) => unk
 function attendance({ attendance: days }: Known) {
   const starts = institute.session?.starts;
   const last = starts && lastAbsence(days, starts, schoolDay());
-  const percentage = presence(days, roles.student);
+  const percentage = presencePercentage(days, roles.student);
   // Only day and month are known, and shown; 2000 had a 29th of February.
   const lastText = last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents';
   return html`<div class="card line">${icon('present')}

@@ -1,6 +1,6 @@
 /** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
 import { html } from 'lit-html';
-import { type DayCount, letterOn } from '../../../../contract/days.ts';
+import { type DaysFormat, letterOn } from '../../../../contract/days.ts';
 import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -31,9 +31,9 @@ function codeOf({ ticks }: SheetRow<'present' | 'late'>) {
 }
 type Person = LessonSheet['people'][number];
 /** How the days of this kind of institute are counted. */
-const count: DayCount = isSchool ? 'sheet' : 'kept';
+const format: DaysFormat = isSchool ? 'sheet' : 'stored';
 const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
-  letterOn(days, day, session!.starts, count);
+  letterOn(days, day, session!.starts, format);
 const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksOf;
 
 const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
@@ -117,7 +117,7 @@ function createScreen(
     const names = (people: typeof rows) => (isNamed ? people.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
     const sent = {
-      ...marksOf(people, rows.map(codeOf), starts, count),
+      ...marksOf(people, rows.map(codeOf), starts, format),
       group: place,
       session,
       className,

@@ -1,6 +1,6 @@
 /** What the sheets of classes and of the staff have in common. */
 import { html } from 'lit-html';
-import { type DayCount, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
+import { type DaysFormat, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -23,13 +23,13 @@ export interface SentRow {
   name: string;
 }
 /** Today's letters as every save sends them, of those whom it changes. */
-export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, count: DayCount) {
+export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, format: DaysFormat) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
   return {
     ids,
     records,
-    days: rows.map(({ days }, at) => withLetter(days, codes[at]!, schoolDay(), starts, count)),
+    days: rows.map(({ days }, at) => withLetter(days, codes[at]!, schoolDay(), starts, format)),
     notified: ids,
     codes,
     known: records.length === rows.length,
