@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { letter, marksScale, numbered } from './paper.ts';
 
 test('questions are numbered, those below a stem with letters', () => {
-  // id, parent, marks -> label and, in brackets, the stem that it stands under
+  // Each question is "id parent marks"; the expected text has its label, and the id of its stem in brackets.
   const papers: [string, string][] = [
     ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
     ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],

@@ -1,21 +1,22 @@
 /**
- * An exam's paper as every screen has it: the teacher's editor and preview, the student's exam, the checking. All their
- * replies name a question's fields alike, so they share one numbering, one scale of marks and one form of the options.
+ * The questions of an exam's paper: their numbers, marks and options. The teacher's editor and preview, the student's
+ * exam and the checking all use them, because a question has the same fields in each of their replies.
  */
 
-/** In the place of a question's `parent`. */
+/** The `parent` of a question that doesn't belong to a stem. */
 export const noStem = '-1';
-/** What the replies have in common. */
+/** The fields that a question has in every reply. */
 export interface PaperQuestion {
   id: string;
   section: string;
-  /** The stem under which it stands, or `noStem`. */
+  /** The id of the stem to which the question belongs, or `noStem`. */
   parent: string;
   /** 0 marks a stem: a text that the questions below it share, and that nobody answers. */
   marks: number;
-  /** One of its `options` is chosen, or it is answered in words and photos. */
+  /** The student either chooses one of the `options`, or answers in words and photos. */
   type: 'options' | 'words';
   text: string;
+  /** A JSON list, which `readOptions` reads. */
   options: string;
   files: string;
 }
@@ -25,6 +26,7 @@ export interface PaperSection {
   remark: string;
 }
 
+/** How many letters each text may have, and how many files a question or an answer. */
 export const limits = {
   title: 100,
   instructions: 1000,
@@ -44,13 +46,13 @@ export const marksScale: readonly number[] = [
   ...Array.from({ length: 10 }, (_, index) => index + 11),
 ];
 
-/** The letter of an option or question by its place, from 0: A, B ... Z, AA, AB ... */
+/** The letter of an option or a sub question: 0 is "A", 25 is "Z", 26 is "AA". */
 export function letter(index: number): string {
-  const before = index >= 26 ? letter(Math.floor(index / 26) - 1) : '';
-  return before + String.fromCharCode('A'.charCodeAt(0) + (index % 26));
+  const firstLetters = index >= 26 ? letter(Math.floor(index / 26) - 1) : '';
+  return firstLetters + String.fromCharCode('A'.charCodeAt(0) + (index % 26));
 }
 
-/** The texts of a question's options. An answer, and the correct option, is the place of one as a text, from "0". */
+/** The texts of a question's options. Answers and `correct` name an option by its index in this list, "0" for the first. */
 export function readOptions(list: string): string[] {
   try {
     return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));
@@ -58,7 +60,7 @@ export function readOptions(list: string): string[] {
     return [];
   }
 }
-/** What is shown of an answer: the letter of an option, or the words. */
+/** An answer as people read it: the letter of the chosen option, or the student's words. */
 export const answerText = ({ type }: Pick<PaperQuestion, 'type'>, answer: string) =>
   type === 'options' && answer ? letter(Number(answer)) : answer;
 export const toOptions = (texts: readonly string[]) =>
@@ -66,21 +68,22 @@ export const toOptions = (texts: readonly string[]) =>
 
 export interface Numbered<Q> {
   question: Q;
-  /** "Q3", below a stem "Q3A" */
+  /** "Q3", or "Q3A" for a question that belongs to a stem. */
   label: string;
-  /** The stem that it stands under. */
+  /** The stem to which the question belongs. */
   stem: Q | undefined;
 }
-/** Labels the questions in the order in which they came. */
+/** Gives each question its label. The questions keep their order. */
 export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'>>(
   questions: readonly Q[],
 ): Numbered<Q>[] {
   let number = 0;
   let lastStem: { stem: Q; number: number } | undefined;
-  /** How many letters are used below a question, by its id. */
+  /** The number of questions below each stem that have a letter already, by the stem's id. */
   const usedLetters = new Map<string, number>();
   return questions.map(question => {
-    // Our papers never have the parent "0". Installed pages call such a question "Q1A", and so it is called here too.
+    // The server never sends the parent "0". Pages that were installed earlier label such a question "Q1A", so this one
+    // does too.
     const beginsLetters = isStem(question) || question.parent === '0';
     if (beginsLetters) {
       usedLetters.set(question.id, 0);

@@ -7,32 +7,36 @@ import { recordFromWire, recordToWire } from '../replies.ts';
 import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 /**
- * An exam as staff have it. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all
- * are joined by ",". `sections` is read by `readSections`. `locked`: the exam was published once.
+ * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
+ * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`. An exam is `locked`
+ * once it has been published, also after it became a draft again.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
-/** An exam as a student who sits it has it. What was attempted and scored comes with the results. */
+/** A row of a student's own list of exams. `attempted` and `score` are empty until the results are published. */
 const givenExams =
   'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
 const sections = 'id name remark total key=xd';
 const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
 /**
- * A question with the student's own answer. `key` names the sheet in calls that save or ask for a re-check; `marked`:
- * there is a score. The correct option comes with the results alone.
+ * A question with the student's own answer. Calls that save an answer or ask for a re-check send its `key` as `sheet`.
+ * `marked` says whether the answer has a `score`. `correct` is empty until the results are published.
  */
 const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
- * A student's part, as those who check it see it. `holds`: the student has the exam on a device. `score` is
- * "scored/total". `late`: how many answers came only after the end.
+ * A row of the list of students whose answers a teacher checks. `holds` says whether the exam is open on a device of the
+ * student. `score` is "scored/total", `late` the number of answers that arrived only after the end.
  */
 const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
-/** `late`: when the answer came, if that was after the end, or after another device had taken over. */
+/**
+ * A question with the answer that a teacher checks. `late` is the time of arrival of an answer that came after the end
+ * of the exam, or after another device of the student had taken the exam over; it is null for all other answers.
+ */
 const checkedAnswers =
   '_ id answer answerFiles type:options-O|words-S correct score#? marks# checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
-/** How the sections that sit an exam are named in one text, each with its id. */
+/** Joins sections into the text of a `sections` column, "12@@A,13@@B". */
 export const toSections = (sections: readonly { id: string; name: string }[]) =>
   sections.map(({ id, name }) => `${id}@@${escapeName(name)}`).join(',');
 export const readSections = (text: string) =>
@@ -51,20 +55,23 @@ export type QuestionRow = Row<typeof questions>;
 export type SatQuestion = Row<typeof satQuestions>;
 export type CheckingRow = Row<typeof checkingRows>;
 export type CheckedAnswer = Row<typeof checkedAnswers>;
-/** What a teacher saw of a student's part before it is started anew: no more than that may be lost. */
-export const seenOf = ({ started, attempted }: Pick<CheckingRow, 'started' | 'attempted'>) =>
+/**
+ * How far a student had come when the teacher loaded the list. The call that resets the student's exam sends this text,
+ * and the server refuses if the student has answered more since.
+ */
+export const progressText = ({ started, attempted }: Pick<CheckingRow, 'started' | 'attempted'>) =>
   `${started ?? ''} ${attempted}`;
 
 const times = 'startDay:day startTime:time endDay:day endTime:time';
 const examFields =
   `title:words100 ${times} shuffle:yes instructions:text1000 kind:exam-E|practice-P $bid $eovid $otype` as const;
-const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
+const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
-/** An `examDraft` is one that the caller wrote and that is not published. */
+/** Parameters of the kind `examDraft` accept only an unpublished exam that the caller wrote. */
 export const examService = service('dwrElearningService', {
   /** The exams that start in a month. */
   exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
-    /** Whether the caller writes exams, and publishes them; everybody publishes practices. */
+    /** Whether the caller may write exams, and whether the caller may publish them. Anybody may publish a practice. */
     writes: valued('yes', 'xl'),
     publishes: valued('yes', 'reg'),
     /** The server's time. */
@@ -76,14 +83,14 @@ export const examService = service('dwrElearningService', {
   copyExam: adds('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
   deleteExam: takesBack('delAsst', 'staff', 'exam:examDraft'),
   publishExam: ensures('updAsstStat', 'staff', 'published:P/D exam:exam'),
-  /** Tells the students, and publishes the exam where `publishes` says so. */
+  /** Sends the exam's students a message. With `publishes` it also publishes the exam. */
   announceExam: adds('asstNotify', 'staff', 'publishes:P/D text:words1000 exam:exam $otype'),
   publishResults: ensures('updAsstRes', 'staff', 'published:yes exam:exam'),
   allowRechecks: ensures('updAsstRchk', 'staff', 'allowed:yes exam:exam'),
   hideMarks: ensures('updAsmtMrksFlg', 'staff', 'hidden:yes exam:examDraft $otype'),
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
-  /** The classes that the caller may add, and the parts of the exam: classes that sit it, each in a subject. */
+  /** `classes` are those that the caller may add to the exam. Each of `parts` is a class that sits it in a subject. */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
     parts: 'subLst: className class subject subjectName sections places students# key=xd',
@@ -92,7 +99,7 @@ export const examService = service('dwrElearningService', {
     subjects: 'schRes: id name key=xd',
   }),
   addPart: adds('addAsstPart', 'staff', 'exam:examDraft schoolClass:class $bid subject:learningSubject $eovid $otype'),
-  /** Here and below `subject` is the plain id that the part names. */
+  /** `deletePart`, `students` and `changePart` take the `subject` of a row of `parts`, a plain id. */
   deletePart: takesBack('delAsstPart', 'staff', 'exam:examDraft subject schoolClass:class $eovid $otype'),
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject schoolClass:class $eovid $otype', {
     students: 'schRes: id name admission section chosen:yes key=xd',
@@ -107,7 +114,7 @@ export const examService = service('dwrElearningService', {
     sections: `schRes: ${sections}`,
     questions: `subLst: ${questions}`,
   }),
-  addSection: adds('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', made),
+  addSection: adds('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', idAndKey),
   changeSection: sets('updAsstQuesSec', 'staff', 'name:words100 remark:text100 total section:examSection'),
   deleteSection: takesBack('deAsstQuesSec', 'staff', 'section:examSection'),
   addQuestion: adds(
@@ -125,12 +132,13 @@ export const examService = service('dwrElearningService', {
 });
 
 /**
- * What a teacher has drawn on the photo of an answer travels as a form: the new picture takes the photo's place on the
- * student's sheet.
+ * The form with which a teacher's drawing on the photo of an answer is uploaded. The server puts the new picture in the
+ * place of the photo.
  */
 export interface Drawing {
-  /** A data address. */
+  /** The photo with the drawing on it, as a "data:" URL. */
   picture: string;
+  /** The file id of the photo that is replaced. */
   photo: string;
   sheet: string;
   question: string;
@@ -148,28 +156,29 @@ export const photoModule = 'LMSASMTA';
 export const drawingForm = (drawing: Omit<Drawing, 'module'>) =>
   new URLSearchParams(recordToWire({ ...drawing, module: photoModule }, drawingFields) as Record<string, string>);
 export const readDrawing = (form: object) => recordFromWire<Partial<Drawing>>(form, drawingFields);
-/** The id of the picture that stands there now. */
+/** The reply to an uploaded drawing, with the file id of the new picture. */
 export const drawingReply = (id: string) => ({ dta: { themeCd: 'N', tmpDta: id } });
 export const readDrawingReply = (reply: unknown) => (reply as ReturnType<typeof drawingReply>).dta.tmpDta;
 
-/** The parts of an answer in an exam. Each is saved on its own, so that two phones of a student lose nothing. */
+/** The parts of an answer. Each is saved by itself, so a student's two phones don't overwrite each other's changes. */
 export const answerParts = ['answer', 'files', 'review'] as const;
 
-/** In the place of a month and of a section. */
+/** Sent as `month` to get the exams of all months. */
 export const allMonths = '-1';
+/** Sent as `section` to get the students of all sections. */
 export const allSections = '-1';
 
 /**
- * Sitting an exam, and checking what was answered. A `sitting` is one student's part in an exam. `time` is the
- * server's, where nothing else is said.
+ * Students sit an exam, and teachers check the answers. A `sitting` is one student's part in an exam. `time` in a reply
+ * is the server's present time, except in `versions`.
  */
 export const sittingService = service('dwrElearningService', {
-  /** The exams that are not over, or those of a month, or of `allMonths`, that are. */
+  /** With `over` the past exams of a month or of `allMonths`, otherwise all exams that run now or are still to come. */
   givenExams: reads('getAsstS', 'student', '$cid $bid $eovid over:I/A month $otype', {
     exams: `schRes: ${givenExams}`,
     time: as<string>('xl'),
   }),
-  /** A student sits the exam, or reads the result; staff get a preview. */
+  /** Students get the paper to answer ("sit") or with their results ("read"). Staff get a preview without answers. */
   openPaper: does(
     'getAsstQuesS',
     ['student', 'staff'],
@@ -178,15 +187,15 @@ export const sittingService = service('dwrElearningService', {
       sections: 'schRes: id name remark',
       questions: `subLst: ${satQuestions}`,
       time: as<string>('xl'),
-      /** Who asks. */
+      /** The caller's name. */
       name: as<string>('snm'),
     },
     { again: true },
   ),
   /**
-   * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was
-   * given in time may arrive after the end. `changed`: the parts that were changed; what another phone has sent of the
-   * others stays.
+   * `given` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an answer
+   * that was given in time may arrive after the end. `changed` names the `answerParts` that this phone has changed; the
+   * server keeps the stored values of the other parts.
    */
   saveAnswer: does(
     'saveAsstAns',
@@ -197,7 +206,7 @@ export const sittingService = service('dwrElearningService', {
   ),
   askForRecheck: does('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),
 
-  /** Those of a section, or of `allSections`. */
+  /** The students of a section, or of `allSections`, with the state of their answers. */
   sheets: reads('getAsstCheck', 'staff', 'exam:exam section $eovid $otype', { students: `schRes: ${checkingRows}` }),
   sheet: reads('getStuExamAns', 'staff', 'exam:exam student:student $otype first? second? $eovid $bid', {
     sections: 'schRes: id name remark',
@@ -205,13 +214,16 @@ export const sittingService = service('dwrElearningService', {
     mayMark: valued('1/0', 'xl'),
   }),
   saveMarks: sets('updQuesMrks', 'staff', 'sitting:examSheet question marks remark:text500 $eovid $otype'),
-  /** Every version of an answer, the first one first. */
+  /** Every saved version of an answer, the oldest first. */
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',
   }),
   device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ device login name' }),
-  /** Another device can go on with the answers, or the student starts anew. `seen`: `seenOf` the row on view. */
+  /**
+   * Lets the student open the exam on another device: with "keep" the answers stay, with "reset" the student starts
+   * anew. `seen` is the `progressText` of the row that the teacher saw.
+   */
   freeDevice: takesBack('delAsstDevice', 'staff', 'sitting:examSheet answers:keep-P|reset-D $otype seen?'),
-  /** Puts the photo that the student sent in the place of `file`, on which a teacher has drawn. */
+  /** Replaces `file`, a photo on which a teacher has drawn, with the student's original photo. */
   restorePhoto: does('resetAnsAttch', 'staff', 'file sitting:examSheet question', { file: as<string>('xl') }),
 });

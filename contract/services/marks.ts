@@ -1,7 +1,7 @@
 /**
- * Marks of the exams that a class sits at school. A teacher types those of the active exam, a subject at a time; students
- * and whoever looks after them read the published results. In a subject that is marked in grades a mark is the point of the
- * grade.
+ * Marks of exams at school. Teachers type the marks of a class's active exam, subject by subject; students, and the staff
+ * who look after them, read the published results. In a subject that is marked in grades, a mark is the number of grade
+ * points.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { flag } from '../wire.ts';
@@ -10,24 +10,24 @@ import { profile } from './people.ts';
 /** A mark that nobody has entered yet. */
 export const noMark = -1;
 
-/** `graded`: the subject is marked in grades. */
 export interface MarkedSubject {
   id: string;
   name: string;
+  /** Whether the subject is marked in grades instead of numbers. */
   graded: boolean;
 }
 const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role:yes' };
-const values = 'marks[] absent:yes[]';
+const markLists = 'marks[] absent:yes[]';
 
 export const markService = service('dwrChatService', {
-  /** `exam`: the active one, as `toExamText` writes it. */
+  /** `exam` is the class's active exam, as `toExamText` writes it. */
   markedSubjects: reads('getClsExam', 'staff', 'group:group type branch $role $eovid', {
     exam: as<string | null>('actExam'),
     subjects: as<MarkedSubject[]>('cmntList', markedSubjectFields),
     students: 'secStu: id name place',
     grades: 'exmGrd: grade point',
   }),
-  /** `maximum`: the subject's own, when it has one. */
+  /** `maxima` has one row if the subject has a maximum of its own, and none if the exam's maximum applies. */
   marks: reads('getStuMarks', 'staff', 'subject:subject group:classGroup exam:termExam $bid $otype', {
     maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',
@@ -35,21 +35,23 @@ export const markService = service('dwrChatService', {
   addMarks: ensures(
     'createMarks',
     'staff',
-    `group:classGroup exam:termExam subject:subject ids[] records[] ${values} $bid $otype`,
+    `group:classGroup exam:termExam subject:subject ids[] records[] ${markLists} $bid $otype`,
   ),
-  changeMarks: ensures('updateMarks', 'staff', `records:mark[] ${values} $otype`),
+  changeMarks: ensures('updateMarks', 'staff', `records:mark[] ${markLists} $otype`),
 });
 
-/** An exam whose marks are typed. `theory` and `practical`: what it is marked out of. */
+/** The exam whose marks teachers type at present. */
 interface ActiveExam {
   id: string | number;
   name: string;
+  /** The maximum marks of the theory paper. */
   theory: number;
+  /** The maximum marks of the practical part, 0 if there is none. */
   practical: number;
 }
 export const toExamText = ({ id, name, theory, practical }: ActiveExam) =>
   [id, name.replaceAll('@', ' '), '', theory, practical].join('@');
-/** Nothing when no exam is active. */
+/** Undefined when no exam is active. */
 export function readExamText(text: string | null): ActiveExam | undefined {
   if (!text || text === 'null') return undefined;
   const [id = '', name = '', , theory, practical] = text.split('@');
@@ -60,14 +62,14 @@ export function readExamText(text: string | null): ActiveExam | undefined {
 export interface ResultSubject extends MarkedSubject {
   mark: string;
   absent: boolean;
-  /** In subjects of the type "C" whoever has marks has the grade "A". */
+  /** When the last subject has the type "C", all subjects with marks get the grade "A". The server only sends "S". */
   type?: string | undefined;
 }
-/** Colons and commas part the entries of the texts. */
-const withoutSigns = (name: string) => name.replace(/[:,]/g, ' ');
+/** Removes colons and commas from a name, because they separate the values in the texts below. */
+const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
-    .map(({ mark, name, graded, id, type }) => [mark, withoutSigns(name), flag(graded), id, type].join(':'))
+    .map(({ mark, name, graded, id, type }) => [mark, withoutSeparators(name), flag(graded), id, type].join(':'))
     .join(','),
   absent: subjects.map(({ absent }) => flag(absent)).join(','),
 });
@@ -82,22 +84,27 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
     });
 }
 
-/** What results can show, in the order of the letters of `look`. Two of the letters say nothing. */
-const parts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
-export type ResultPart = (typeof parts)[number] | 'marks';
-/** The last letter says that there are grades alone. */
+/**
+ * The parts of a result that an institute can show or hide. A `look` such as "YYNYYYN" has a letter for each of them; the
+ * letters of the two empty ones have no meaning.
+ */
+const partsOfLook = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
+export type ResultPart = (typeof partsOfLook)[number] | 'marks';
+/** Writes the `look` of results that show these parts. Its last letter is "Y" when marks are hidden. */
 export const toLook = (shown: readonly string[]) =>
-  [...parts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
+  [...partsOfLook.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
 export const readLook = (look: string): ResultPart[] => [
-  ...parts.filter((_, at) => look[at] === 'Y'),
-  ...(look[parts.length] === 'Y' ? [] : (['marks'] as const)),
+  ...partsOfLook.filter((_, index) => look[index] === 'Y'),
+  ...(look[partsOfLook.length] === 'Y' ? [] : (['marks'] as const)),
 ];
 
 const results = {
-  /** `subjects` and `absent`: as `toSubjectTexts` writes them. */
+  /** `toSubjectTexts` writes `subjects` and `absent`. */
   exams: 'mrkList: subjects absent theory# practical# _ _ name id',
   maxima: 'subMrk: exam subject maximum#',
+  /** The highest mark of the class in each subject. */
   highest: 'maxList: subject _ highest exam',
+  /** The highest sums of marks and of grade points in the class. */
   totals: 'exmMax: marks# points# exam',
   grades: 'grdList: _ _ grade from# to# point remark look',
 } as const;

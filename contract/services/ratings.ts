@@ -1,6 +1,7 @@
 /**
- * Ratings for the meetings with parents: in four areas, from 1 to 5 in each subject. Teachers rate in the cycle that
- * is open; students and whoever looks after them read those that are published.
+ * Ratings for the meetings with parents. In each subject, a teacher rates a student from 1 to 5 in four areas. The ratings
+ * for one meeting are a cycle: teachers rate while it is open; students, and the staff who look after them, read it once
+ * it is published.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { profile } from './people.ts';
@@ -12,26 +13,27 @@ interface RatedSubject {
   kind: string;
 }
 const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };
-const values = 'first[] second[] third[] fourth[]';
+/** A list of ratings for each of the four areas. */
+const ratingLists = 'first[] second[] third[] fourth[]';
 
 export const ratingService = service('dwrChatService', {
-  /** `cycle`: the open one, as `toCycleText` writes it; `names` are joined by ",". */
+  /** `cycle` is the open cycle, as `toCycleText` writes it. `areas` has one row, with the names joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
     cycle: as<string | null>('actExam'),
     subjects: as<RatedSubject[]>('cmntList', ratedSubjectFields),
     students: 'secStu: id name place',
     areas: 'exmGrd: _ names',
   }),
-  /** "0": not rated. */
+  /** Each row has a student's ratings in the four areas, "0" where there is none. */
   ratings: reads('getStuPtmMarks', 'staff', 'group:classGroup cycle:cycle subject:subject kind $bid $otype', {
     ratings: 'attList: id _ _ first second third fourth _ record',
   }),
   addRatings: ensures(
     'updateRating',
     'staff',
-    `group:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`,
+    `group:classGroup cycle:cycle subject:subject records[] ids[] ${ratingLists} type`,
   ),
-  changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${values} type`),
+  changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${ratingLists} type`),
 });
 
 interface OpenCycle {
@@ -39,7 +41,7 @@ interface OpenCycle {
   name: string;
 }
 export const toCycleText = ({ id, name }: OpenCycle) => `${id}@${name.replaceAll('@', ' ')}`;
-/** Nothing when no cycle is open. */
+/** Undefined when no cycle is open. */
 export function readCycleText(text: string | null): OpenCycle | undefined {
   if (!text || text === 'null') return undefined;
   const [id = '', name = ''] = text.split('@');
@@ -49,12 +51,12 @@ export function readCycleText(text: string | null): OpenCycle | undefined {
 const reports = {
   /** The names of the areas, joined by ",". */
   areaNames: as<string | null>('xl'),
-  /** `subjects`: as `toReportText` writes them. */
+  /** A row for each published cycle. `toReportText` writes `subjects`. */
   reports: 'mrkList: title? subjects?',
 } as const;
 export type Reports = Reply<typeof reports>;
 
-/** What a student was rated in a subject, in each of the four areas. */
+/** A student's ratings in one subject, one for each of the four areas. */
 export interface SubjectReport {
   name: string;
   /** "-" where there is no rating. */

@@ -1,38 +1,38 @@
 /**
- * Worksheets that primary classes get as homework. The pages that play them belong to the worksheet module: they know a
+ * Worksheets that primary classes get as homework. Students do them in the pages of the worksheet module, which finds a
  * worksheet by its code.
  */
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
 
-/** Days "YYYY-MM-DD" with worksheets, and the id of the class's place. */
-const days = { days: 'schRes: day', place: as<string>('freason') } as const;
+/** The days that have worksheets, "YYYY-MM-DD", and the id of the class or section. */
+const daysReply = { days: 'schRes: day', place: as<string>('freason') } as const;
 
-/** A colouring with less data is a sheet that nobody coloured. */
+/** The data URL of a coloured picture has at least so many letters. A shorter one shows an empty sheet. */
 export const leastColouring = 6 * 1024;
 /**
- * A picture of a kind that browsers draw, as the address of its own data, which begins as such pictures do; nothing else
- * becomes a picture's address.
+ * Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows a picture that somebody sent only if this
+ * is so.
  */
 export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
 
 export const worksheetService = service('dwrChatService', {
-  daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', days),
-  ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', days),
-  /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
+  daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', daysReply),
+  ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', daysReply),
+  /** `done` says how many of the `students` have handed a worksheet in, `stars` how many stars they have to collect. */
   worksheets: reads('getWrksht', 'anyone', 'day:day group:classGroup $ovid $role', {
     worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creator creatorId',
   }),
-  /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
+  /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
-  /** How the class did with a worksheet, or a reminder to a class: `askStanding` and `askReminder` say which. */
+  /** With `askStanding` the reply says who has done a worksheet. With `askReminder` the call sends a class a reminder. */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',
   }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
-  /** `work`: how many rounds were played, or the colouring. */
+  /** `work` is the number of rounds that the student played, or a colouring as a data URL. */
   submitWorksheet: does('wrkshtSubmit', 'student', 'worksheet:worksheet work stars $eovid kind:rounds-D|colouring-C'),
-  /** Also gives a worksheet again that was taken back. */
+  /** Takes a worksheet back from the class, or gives it again if `deleted` is false. */
   deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
 

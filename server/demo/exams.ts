@@ -1,4 +1,4 @@
-/** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
+/** The demo's exams of class 7: one that begins soon, a practice that is open for weeks, a checked exam and a draft. */
 import { toOptions } from '../../contract/paper.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
 import { addExam, addPart, allowRechecks, type Exam, publish, publishResults } from '../domain/exams.ts';
@@ -10,8 +10,9 @@ import { ago } from './past.ts';
 import { accountOf } from './people.ts';
 
 /**
- * "# Section: remark", then a question a line: its marks, its text, and its options after "|", the right one with a "*".
- * A line of 0 marks is a stem; those after it that begin with "-" stand below it.
+ * The papers as text. "# Section: remark" begins a section. Every other line is a question: its marks, its text, and its
+ * options, each after a "|" and the right one with a "*". A question of 0 marks is a stem, and the lines after it that
+ * begin with "-" are its questions.
  */
 const science = `
 # Part A: Choose the right answer
@@ -34,7 +35,7 @@ const integers = `
 1 What is (-4) x (-3)? | *12 | -12 | -7
 3 The lift starts on floor -2 and goes up 7 floors, then down 4. Where does it stop?`;
 
-function write(exam: number, paper: string) {
+function addPaper(exam: number, paper: string) {
   let section = 0;
   let stem = 0;
   for (const line of paper.trim().split('\n')) {
@@ -61,8 +62,8 @@ function write(exam: number, paper: string) {
   }
 }
 
-/** A student's answers, and what the teacher gave for the last one. */
-function sitIt(exam: Exam, student: number, answers: readonly string[], marks: number, remark: string) {
+/** Stores a student's answers, and the teacher's marks and remark for the last of them. */
+function addAnswers(exam: Exam, student: number, answers: readonly string[], marks: number, remark: string) {
   const start = exam.starts + minute;
   store.addWithoutId('exam_sheet', {
     exam: exam.id,
@@ -76,6 +77,7 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
   for (const [index, answer] of answers.entries()) {
+    // The student answers a question every nine minutes.
     const times = { given: start + 9 * (index + 1) * minute, arrived: null };
     keepAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, times);
   }
@@ -85,35 +87,41 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
 
 export function fillExams({ main }: Institutes) {
   const ravi = accountOf('9000000002', 'Ravi', main, 'E');
-  const seven = store.one<{ id: number }>(
+  const class7 = store.one<{ id: number }>(
     `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
     main,
   )!.id;
-  const add = (title: string, subject: string, starts: number, length: number, paper: string, more = {}) => {
+  const add = (title: string, subjectName: string, starts: number, length: number, paper: string, more = {}) => {
     const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...more };
     const id = addExam({ account: ravi, branch: main }, fields);
-    const { id: taught } = store.one<{ id: number }>(
+    const subject = store.one<{ id: number }>(
       'select id from learning_subject where branch = ? and name = ?',
       main,
-      subject,
+      subjectName,
     )!;
-    addPart({ branch: main }, { id }, seven, taught);
-    write(id, paper);
+    addPart({ branch: main }, { id }, class7, subject.id);
+    addPaper(id, paper);
     return store.one<Exam>('select * from exam where id = ?', id)!;
   };
   // Exams begin on full minutes.
-  const today = Math.floor(now() / minute) * minute;
+  const thisMinute = Math.floor(now() / minute) * minute;
   publish(
-    add('Unit Test 2', 'Science', today + 15 * minute, 90 * minute, science, {
+    add('Unit Test 2', 'Science', thisMinute + 15 * minute, 90 * minute, science, {
       instructions: 'Answer all questions. Photos of drawings are welcome. Your answers are saved as you give them.',
     }),
   );
-  publish(add('Plants, practice', 'Science', today - day, 60 * day, plants, { practice: 1 }));
-  const checked = add('Unit Test 1', 'Mathematics', today - 6 * day, 60 * minute, integers);
+  publish(add('Plants, practice', 'Science', thisMinute - day, 60 * day, plants, { practice: 1 }));
+  const checked = add('Unit Test 1', 'Mathematics', thisMinute - 6 * day, 60 * minute, integers);
   publish(checked);
-  sitIt(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
-  sitIt(checked, accountOf('9000000008', 'Nina', main, 'S'), ['1', '1', 'On floor 5'], 1.5, 'And then 4 down again?');
+  addAnswers(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
+  addAnswers(
+    checked,
+    accountOf('9000000008', 'Nina', main, 'S'),
+    ['1', '1', 'On floor 5'],
+    1.5,
+    'And then 4 down again?',
+  );
   allowRechecks(checked, true);
   ago(4, '16:00', () => publishResults(checked, true));
-  add('Unit Test 3', 'Science', today + 20 * day, 60 * minute, plants, { shuffle: 1 });
+  add('Unit Test 3', 'Science', thisMinute + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

@@ -1,7 +1,7 @@
-/** The results of an exam. */
+/** The marks of the demo's exam "Unit Test". */
 import { store } from '../store/store.ts';
 
-/** Before the exams, which name them. */
+/** Runs before the institute's file is applied, because the exams in that file name these subjects. */
 export function addMarkedSubjects(main: number) {
   const classes = store.all<{ id: number }>(
     'select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ?',
@@ -17,19 +17,20 @@ export function fillMarks() {
     markAll(id);
 }
 
-/** Marks for everybody in every subject; one in twenty was absent. */
+/** Gives every student marks in every subject. One in twenty was absent. */
 function markAll(exam: number) {
-  const rows = store.all<{ subject: number; graded: number; account: number; most: number }>(
-    `select s.id subject, s.graded, e.account, coalesce(m.maximum, x.theory) most
+  const rows = store.all<{ subject: number; graded: number; account: number; maximum: number }>(
+    `select s.id subject, s.graded, e.account, coalesce(m.maximum, x.theory) maximum
      from term_exam x join subject s on s.class = x.class join enrolment e on e.class = x.class
        left join term_maximum m on m.exam = x.id and m.subject = s.id
      where x.id = ? order by e.account, s.id`,
     exam,
   );
-  for (const [at, { subject, graded, account, most }] of rows.entries()) {
-    const absent = at % 20 === 17;
-    const share = 0.55 + ((at * 37) % 43) / 100;
-    const marks = absent ? null : graded ? [10, 9, 8, 7][at % 4]! : Math.round(most * share);
-    store.addWithoutId('mark', { exam, subject, account, marks, absent: Number(absent) });
+  for (const [index, { subject, graded, account, maximum }] of rows.entries()) {
+    const isAbsent = index % 20 === 17;
+    const gradePoints = [10, 9, 8, 7][index % 4]!;
+    const share = 0.55 + ((index * 37) % 43) / 100;
+    const marks = graded ? gradePoints : Math.round(maximum * share);
+    store.addWithoutId('mark', { exam, subject, account, marks: isAbsent ? null : marks, absent: Number(isAbsent) });
   }
 }

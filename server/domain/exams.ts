@@ -1,6 +1,6 @@
 /**
- * Exams, and who has which. Staff see those that they wrote and those about subjects that they write; those who manage
- * the courses see all of the branch; students see the published ones that they sit.
+ * Exams, and who may see them. Staff see the exams that they wrote and those in subjects that they write; colleagues who
+ * manage the courses see all exams of the branch; students see the published exams that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
@@ -29,16 +29,16 @@ export interface Exam extends ExamFields {
   author: number;
   /** A letter of `stateLetters`. */
   state: 'D' | 'P';
-  /** It was published once. */
+  /** 1 once the exam has been published, also after it became a draft again. */
   locked: number;
   results: number;
-  /** A student has read the right answers. */
+  /** 1 once a student has read the right answers. */
   revealed: number;
   rechecks: number;
   marks_hidden: number;
   created: number;
 }
-/** As an exam's `state` is kept. */
+/** The letters of an exam's `state` in the database. */
 const stateLetters = { draft: 'D', published: 'P' } as const;
 export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
 
@@ -47,12 +47,12 @@ const sitsSql = `e.state = 'P' and exists (
 const writesSql = `(:all or e.author = :account or exists (
   select 1 from exam_part p join subject_author w on w.learning_subject = p.learning_subject
   where p.exam = e.id and w.account = :account))`;
-/** Those of a caller's exams for which a piece of SQL holds, with its values. */
-export const examsWhere = (caller: Caller, conditionSql: string, more = {}) =>
+/** The exams that the caller may see and that meet a condition, whose named values follow it. */
+export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Exam>(
     `select e.* from exam e
      where e.branch = :branch and ${caller.student ? sitsSql : writesSql} and ${conditionSql} order by e.starts, e.id`,
-    { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...more },
+    { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
   examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
@@ -70,8 +70,8 @@ export function draftByKey(caller: Caller, key: string) {
 }
 
 /**
- * Whoever writes a subject writes exams. They are published by those who manage the courses and by whom the institute's
- * file names; practices by everybody.
+ * Colleagues who write a subject also write exams. Exams are published by colleagues who manage the courses or have the
+ * right `publishExams` from the institute's file. Anybody may publish a practice.
  */
 export const mayWriteExams = (caller: Caller) =>
   managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
@@ -97,12 +97,12 @@ interface ExamPlace {
   class: number;
   className: string;
   id: string;
-  /** Of the section, where there is one. */
+  /** The section's name; null for a class without sections. */
   name: string | null;
 }
 /**
- * The sections whose students sit an exam; a class without sections stands for itself. A student of several batches is
- * in the exam of one of them, if others of that sit it as well.
+ * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself. The batches
+ * of a student who attends several are added only if none of them is listed because of other students.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
@@ -111,20 +111,20 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
        from exam_part p join exam_sitter t on t.part = p.id
          left join enrolment e on e.account = t.account and e.class = p.class and e.ended = 0
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
-     sure as (select distinct class, section from sitter where batches = 1)
-     select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
-     from (select class, section from sure union select class, section from sitter s
+     certain as (select distinct class, section from sitter where batches = 1)
+     select listed.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
+     from (select class, section from certain union select class, section from sitter s
          where batches > 1 and not exists (
-           select 1 from sitter o join sure u on u.class = o.class and u.section = o.section
-           where o.account = s.account and o.class = s.class)) x
-       join class c on c.id = x.class left join section b on b.id = x.section
+           select 1 from sitter other join certain on certain.class = other.class and certain.section = other.section
+           where other.account = s.account and other.class = s.class)) listed
+       join class c on c.id = listed.class left join section b on b.id = listed.section
      order by c.position, c.id, b.name`,
     exam.id,
     part,
     part,
   );
 
-/** How many students sit an exam, have appeared, and have a sheet that is checked. */
+/** The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct t.account) students, count(distinct s.account) appeared,
@@ -139,7 +139,7 @@ const countSitters = ({ id }: Exam) =>
 export function examRow(exam: Exam): ExamRow {
   const parts = partsOf(exam);
   const places = placesIn(exam);
-  // Each subject and each class once; a class's label stands where its id does.
+  // Several classes may sit the exam in the same subject, which is listed once.
   const subjects = new Map(parts.map(({ subject, subjectName }) => [subject, subjectName]));
   const { students, appeared, checked } = countSitters(exam);
   return {
@@ -184,12 +184,15 @@ export const addExam = ({ account, branch }: Pick<Caller, 'account' | 'branch'>,
   });
 export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instructions, practice }: ExamFields) =>
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
-/** An exam that was published once can't be deleted any more. */
+/** Publishes an exam and locks it: it can't be deleted any more. */
 export function publish({ id }: Exam) {
   store.noteAdded('published_exam', id);
   store.change('exam', id, { state: stateLetters.published, locked: 1 });
 }
-/** Whether an exam that was published is no draft again: then a call that publishes it asks for nothing new. */
+/**
+ * Whether an exam has not become a draft again since it was published. If it has, the same call to publish it is a new
+ * wish and not a repeated one.
+ */
 export function isStillPublished(id: string) {
   const exam = store.one<Exam>('select state from exam where id = ?', id);
   return !!exam && isPublished(exam);
@@ -199,19 +202,19 @@ export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
   store.change('exam', id, { rechecks: Number(isAllowed) });
 export const hideMarks = ({ id }: Exam, isHidden: boolean) =>
   store.change('exam', id, { marks_hidden: Number(isHidden) });
-/** Notes that a student has read the right answers. */
+/** Records that a student has read the right answers. */
 export const noteRevealed = ({ id }: Exam) => store.change('exam', id, { revealed: 1 });
 
 /* Who sits an exam */
 
-/** The sections in which each class is taught today, by its id. A class without sections stands for itself. */
+/** The sections of each class in the caller's session, by the class's id. A class without sections is its own section. */
 export function sectionsOfClasses(caller: Caller) {
-  const found = new Map<number, { id: string; name: string }[]>();
+  const sectionsByClass = new Map<number, { id: string; name: string }[]>();
   for (const place of allPlacesOf(caller, sessionOf(caller, caller.academicSession))) {
-    const sections = found.get(place.class) ?? [];
-    found.set(place.class, [...sections, { id: String(place.id), name: place.name ?? place.className }]);
+    const sections = sectionsByClass.get(place.class) ?? [];
+    sectionsByClass.set(place.class, [...sections, { id: String(place.id), name: place.name ?? place.className }]);
   }
-  return found;
+  return sectionsByClass;
 }
 export interface Candidate {
   id: number;
@@ -220,7 +223,10 @@ export interface Candidate {
   section: string;
   chosen: number;
 }
-/** The branch's students of a class who have not gone on to the next one, and whoever sits a part of an exam already. */
+/**
+ * The students of a class who can be chosen for a part of an exam: those who have not been promoted, and those who are
+ * chosen already.
+ */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: number, part: number) =>
   store.all<Candidate>(
     `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
@@ -235,22 +241,23 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
     classId,
     branch,
   );
-/** How many students sit a part. A student who is in several batches of the course counts once. */
+/** The number of students who sit a part. A student of several batches counts once. */
 export const countStudents = ({ id }: Pick<Part, 'id'>) =>
   store.one<{ count: number }>('select count(*) count from exam_sitter where part = ?', id)!.count;
 export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: string | number) =>
   partsOf(exam).find(part => part.class === classId && part.subject === Number(subject));
 
 /**
- * Chooses some of those who can sit a part. `among`: whoever has begun it and left the class since is not asked, and
- * stays.
+ * Stores which of the `candidates` sit a part. A student who is no candidate any more, having left the class after
+ * beginning the exam, still sits it.
  */
-export const chooseStudents = (part: number, students: readonly number[], among = students) =>
+export const chooseStudents = (part: number, students: readonly number[], candidates = students) =>
   store.transaction(() => {
-    for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);
+    for (const candidate of candidates)
+      store.run('delete from exam_student where part = ? and account = ?', part, candidate);
     for (const student of new Set(students)) store.addWithoutId('exam_student', { part, account: student });
   });
-/** A class sits the exam in a subject, at first with all its students. */
+/** Lets all students of a class sit the exam in a subject. The author can then leave out some of them. */
 export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, classId: number, subject: number) {
   if (findPart(exam, classId, subject)) return;
   const part = store.add('exam_part', { exam: exam.id, class: classId, learning_subject: subject });
@@ -258,17 +265,18 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
   chooseStudents(part, students);
 }
 
-function tellSitters({ id, title }: Exam, text: string, more: { locked: string; record?: string }) {
+/** `locked` is the text that a locked phone shows; a later message about the same `record` replaces the earlier one. */
+function tellSitters({ id, title }: Exam, text: string, news: { locked: string; record?: string }) {
   const sitters = store.all<{ account: number }>(
     'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
     id,
   );
   const accounts = sitters.map(({ account }) => account);
-  tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...more });
+  tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...news });
 }
 export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text, { locked: 'Exam' });
 
-/** Whoever sat the exam hears that the results are there, or that they were published too early. */
+/** Publishes the results or takes them back, and tells the exam's students. */
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   store.change('exam', exam.id, { results: Number(isWanted) });
@@ -277,7 +285,7 @@ export function publishResults(exam: Exam, isWanted: boolean) {
   else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
 }
 
-/** The exams in a person's figures, as `figures` of the courses' service describes them. */
+/** The numbers of exams on the home of Learn. `figures` in the courses' service describes the rows. */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
   if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];

@@ -1,4 +1,4 @@
-/** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
+/** Marks of exams at school. Teachers type them in a class's active exam; students read them once it is published. */
 import { noMark, toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -25,7 +25,7 @@ export const activeExam = ({ class: classId }: Group) =>
   store.one<TermExam>(`${examsSql} where x.class = ? and x.active = 1`, classId);
 
 export type MarkedSubject = ClassPart & { graded: number };
-/** The subjects of a class with how they are marked: in numbers, or in grades. */
+/** The subjects of a class. `graded` is 1 for a subject that is marked in grades instead of numbers. */
 export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
   store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
 export interface Grade {
@@ -38,14 +38,14 @@ export interface Grade {
 export const gradesOf = ({ head }: Caller) =>
   store.all<Grade>('select name, lowest, highest, point, remark from grade where branch = ? order by id', head);
 
-/** What a subject is marked out of, when that isn't what the exam says. */
+/** The maximum marks of a subject in an exam. Undefined if the exam's own maximum applies. */
 export const ownMaximum = (exam: TermExam, subject: Named) =>
   store.one<{ maximum: number }>('select maximum from term_maximum where exam = ? and subject = ?', exam.id, subject.id)
     ?.maximum;
 
 export interface Mark {
   account: number;
-  /** None while nothing was entered, and for who was absent. */
+  /** Null until a mark is entered, and for a student who was absent. */
   marks: number | null;
   absent: number;
 }
@@ -58,26 +58,25 @@ export const marksIn = (exam: TermExam, subject: Named, students: readonly Named
     JSON.stringify(students.map(({ id }) => id)),
   );
 
-/** Marks have no ids of their own. */
+/** Names a mark in calls, "4-12-301". The table of marks has no ids. */
 export const markId = (exam: Named, subject: Named, student: number) => [exam.id, subject.id, student].join('-');
-/** A mark of somebody whom the caller teaches. */
+/** Reads a `markId`. Undefined if the caller doesn't teach the student. */
 export function markOf(caller: Caller, id: string) {
   const [examId = '', subjectId = '', student] = id.split('-');
   const exam = termExamOf(caller, examId);
   const subject = subjectOf(caller, subjectId);
-  return exam && subject && teaches(caller, Number(student), exam.class)
-    ? { exam, subject, student: Number(student) }
-    : undefined;
+  if (!exam || !subject || !teaches(caller, Number(student), exam.class)) return undefined;
+  return { exam, subject, student: Number(student) };
 }
 
 export interface Entered {
   student: number;
-  /** `noMark` where nothing was typed; the point of the grade in a graded subject. */
+  /** `noMark` if nothing was typed. In a graded subject these are the grade's points. */
   marks: number;
   absent: boolean;
 }
-/** Why these marks can't be those of the subject. */
-export function wrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly Entered[]) {
+/** The refusal if one of the marks is not possible in the subject, otherwise undefined. */
+export function refuseWrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly Entered[]) {
   const { graded } = store.one<MarkedSubject>('select graded from subject where id = ?', subject.id)!;
   const maximum = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
   const points = gradesOf(caller).map(({ point }) => point);
@@ -89,7 +88,7 @@ export function wrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, e
   if (entered.every(isRight)) return undefined;
   return refuse(graded ? 'There is no such grade' : `Maximum marks is ${maximum}`);
 }
-/** The marks of others, and in other subjects, stay as they are. */
+/** Saves the marks of some students in a subject. All other marks stay as they are. */
 export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly Entered[]) =>
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
@@ -98,38 +97,39 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
     }
   });
 
-/** The students who are listed with a student. Other branches of the institute have the same classes, and don't count. */
-const fellowsSql = `select e.account from enrolment e join account a on a.id = e.account
+/** The students of a student's class and section, in the same branch: several branches can have the same class. */
+const classmatesSql = `select e.account from enrolment e join account a on a.id = e.account
   where e.class = @class and e.section is @section and e.ended = 0
     and a.branch = (select branch from account where id = @id)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>
   store.all<TermExam>(`${examsSql} where x.class = ? and x.published = 1 order by x.id desc`, classId);
-/** The student's marks in every subject in which anybody of the class has any. */
+/** A student's marks in an exam. Subjects in which nobody of the class has marks are left out. */
 export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
   store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(
     `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, x.maximum, max(m.marks) highest
      from mark m join subject s on s.id = m.subject
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
        left join term_maximum x on x.exam = m.exam and x.subject = m.subject
-     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${fellowsSql})
+     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
      group by s.id, own.marks, own.absent, x.maximum order by s.graded, s.name`,
     { ...pupil, exam: exam.id },
   );
-/** The best sums that a student of the class has. */
+/** The highest sum of marks in a student's class, and the highest sum of grade points. */
 export const bestSums = (exam: TermExam, pupil: Pupil) =>
   store.one<{ marks: number | null; points: number | null }>(
     `select max(marks) marks, max(points) points from (
        select coalesce(sum(m.marks) filter (where s.graded = 0), 0) marks,
          coalesce(sum(m.marks) filter (where s.graded = 1), 0) points
-       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellowsSql}) group by m.account) s`,
+       from mark m join subject s on s.id = m.subject
+       where m.exam = @exam and m.account in (${classmatesSql}) group by m.account) s`,
     { ...pupil, exam: exam.id },
   )!;
-/** Without grades there is one that no mark gets: with it comes what results show. */
+/** Sent if the institute has no grades, because the page finds `look` in a grade. No mark ever gets this grade. */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
 export function gradesWithLook(caller: Caller) {
   const grades = gradesOf(caller);
-  // The other columns say something beside a grade alone.
+  // An institute without grades shows only marks: all other parts of a result need grades.
   const look = toLook(grades.length ? rulesOf(caller.organisation)['results show'] : ['marks']);
   return (grades.length ? grades : [noGrade]).map(grade => ({ ...grade, look }));
 }

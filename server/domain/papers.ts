@@ -22,25 +22,25 @@ export interface ExamQuestion {
   /** A letter of `typeLetters`. */
   type: 'O' | 'S';
   text: string;
-  /** The place of the right option, from 0; -1 where there is none. */
+  /** The index of the right option, or -1 for a question without options. */
   correct: number;
   options: string;
   files: string;
 }
-/** One of its options is chosen, or it is answered in words. */
+/** The letters of a question's `type` in the database: students choose one of the options, or answer in words. */
 export const typeLetters = { options: 'O', words: 'S' } as const;
 export const hasOptions = ({ type }: Pick<ExamQuestion, 'type'>) => type === typeLetters.options;
 
-/** A section or question of a draft that the caller writes. */
-const inDraft =
+/** Makes a function that finds a section or question by its key, if it belongs to a draft that the caller wrote. */
+const finderInDrafts =
   <Row extends { exam: number }>(kind: string, table: string) =>
   (caller: Caller, key: string) => {
     const found = store.one<Row>(`select * from ${table} where id = ?`, reveal(kind, key));
     const exam = found && examById(caller, found.exam);
     return exam && isDraftOf(caller, exam) ? found : undefined;
   };
-export const sectionByKey = inDraft<ExamSection>('exam section', 'exam_section');
-export const questionByKey = inDraft<ExamQuestion>('exam question', 'exam_question');
+export const sectionByKey = finderInDrafts<ExamSection>('exam section', 'exam_section');
+export const questionByKey = finderInDrafts<ExamQuestion>('exam question', 'exam_question');
 
 export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
   store.all<ExamSection>('select * from exam_section where exam = ? order by id', id).map(
@@ -52,12 +52,13 @@ export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
       key: opaque('exam section', row.id),
     }),
   );
-/** What stands under a stem follows it at once, whenever it was added. */
+/** All questions of an exam in the order of its paper. The questions of a stem follow it, even if they were added later. */
 export const questionsOf = ({ id }: Pick<Exam, 'id'>) =>
   store.all<ExamQuestion>(
     'select * from exam_question where exam = ? order by section, coalesce(parent, id), parent is not null, id',
     id,
   );
+/** The fields that a question has in every reply, as `PaperQuestion` describes them. */
 export const paperFields = (row: ExamQuestion) => ({
   id: String(row.id),
   section: String(row.section),
@@ -74,33 +75,41 @@ export const questionRow = (row: ExamQuestion): QuestionRow => ({
   key: opaque('exam question', row.id),
 });
 
-/** Marks that were typed, or nothing where nobody can give them. */
+/** The number for a text such as "2.5". Undefined if it is not on the scale of marks. */
 export const readMarks = (typed: string) => marksScale.find(marks => String(marks) === typed);
 
-type Typed = Record<'marks' | 'text' | 'correct' | 'options', string> & Pick<ExamQuestion, 'type'>;
-/** What a question is kept as, or nothing when it makes no sense. */
-export function checkedQuestion({ marks: typed, type, text, correct, options: list }: Typed, isBelowStem: boolean) {
+type TypedQuestion = Record<'marks' | 'text' | 'correct' | 'options', string> & Pick<ExamQuestion, 'type'>;
+/** Turns the typed values into a question's columns. Undefined if one of the values is not valid. */
+export function checkedQuestion(
+  { marks: typed, type, text, correct, options: list }: TypedQuestion,
+  isBelowStem: boolean,
+) {
   const marks = readMarks(typed);
   if (marks === undefined || (isBelowStem && isStem({ marks }))) return undefined;
   if (!text.trim() || text.length > limits.question) return undefined;
   const fields = { type, marks, text: text.trim() };
   if (!hasOptions({ type }) || isStem({ marks })) return { ...fields, correct: -1, options: '[]' };
   const options = readOptions(list).map(option => option.trim());
-  const areGood = options.length > 0 && options.every(option => option && option.length <= limits.option);
-  const isOneRight = /^\d+$/.test(correct) && Number(correct) < options.length;
-  return areGood && isOneRight ? { ...fields, correct: Number(correct), options: toOptions(options) } : undefined;
+  const areOptionsValid = options.length > 0 && options.every(option => option && option.length <= limits.option);
+  const isCorrectValid = /^\d+$/.test(correct) && Number(correct) < options.length;
+  if (!areOptionsValid || !isCorrectValid) return undefined;
+  return { ...fields, correct: Number(correct), options: toOptions(options) };
 }
 
 export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_question where parent = ?', id));
-/** Somebody sits the question's exam: phones that are open answer with the places that its options have now. */
+/** Whether a student has opened the question's exam. The student's phone then sends answers as indexes of the options. */
 export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
   Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
-/** Words can be mended and options added, but no option takes the place of another one: answers name places. */
+/**
+ * Whether every option keeps its index after an edit. Stored answers are indexes, so they would come to mean another
+ * option. Options may be reworded, and new ones added at the end.
+ */
 export function keepsPlaces(listBefore: string, listAfter: string) {
   const before = readOptions(listBefore);
   const after = readOptions(listAfter);
-  return after.length >= before.length && after.every((text, at) => text === before[at] || !before.includes(text));
+  const isInPlace = (text: string, index: number) => text === before[index] || !before.includes(text);
+  return after.length >= before.length && after.every(isInPlace);
 }
 export const isAnswered = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_answer where question = ?', id));
@@ -108,17 +117,18 @@ export const isAnswered = ({ id }: ExamQuestion) =>
 export const removeQuestion = ({ id }: ExamQuestion) => store.run('delete from exam_question where id = ?', id);
 export const removeExam = ({ id }: Exam) => store.run('delete from exam where id = ?', id);
 
-/** Gives an exam the paper of another one. */
-export function copyPaper(from: Pick<Exam, 'id'>, to: number) {
-  /** The copy of each section and question, by the id of the one it was made from. */
-  const sections = new Map<number, number>();
-  const questions = new Map<number | null, number>();
-  for (const section of store.all<ExamSection>('select * from exam_section where exam = ? order by id', from.id))
-    sections.set(section.id, addSection(to, section));
-  for (const question of questionsOf(from)) {
-    const section = sections.get(question.section)!;
-    const parent = questions.get(question.parent) ?? null;
-    questions.set(question.id, addQuestion({ ...question, exam: to, section, parent }));
+/** Copies the sections and questions of one exam to another, whose id is `copy`. */
+export function copyPaper(original: Pick<Exam, 'id'>, copy: number) {
+  /** The id of each copied section, by the id of the original one. */
+  const copiedSections = new Map<number, number>();
+  /** The id of each copied question, by the id of the original one. */
+  const copiedQuestions = new Map<number | null, number>();
+  for (const section of store.all<ExamSection>('select * from exam_section where exam = ? order by id', original.id))
+    copiedSections.set(section.id, addSection(copy, section));
+  for (const question of questionsOf(original)) {
+    const section = copiedSections.get(question.section)!;
+    const parent = copiedQuestions.get(question.parent) ?? null;
+    copiedQuestions.set(question.id, addQuestion({ ...question, exam: copy, section, parent }));
   }
 }
 type SectionFields = Pick<ExamSection, 'name' | 'remark' | 'total'>;
@@ -141,7 +151,7 @@ export const changeSection = ({ id }: ExamSection, { name, remark, total }: Sect
   store.change('exam_section', id, { name, remark, total });
 export const hasQuestions = ({ id }: ExamSection) => !!store.one('select 1 from exam_question where section = ?', id);
 export const removeSection = ({ id }: ExamSection) => store.run('delete from exam_section where id = ?', id);
-/** The questions below a stem go with it to another section. */
+/** Changes a question and moves it to `section`. If it is a stem, its questions move with it. */
 export const changeQuestion = (
   { id }: ExamQuestion,
   section: ExamSection,

@@ -1,4 +1,4 @@
-/** Ratings of pupils, under the four areas of their academic session. */
+/** Teachers' ratings of their pupils, in the four areas that the school has chosen for an academic session. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
@@ -8,7 +8,7 @@ import { addOwnItems } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 
-/** The cycle in which a class is rated now. */
+/** The cycle in which teachers rate a class at present. */
 export const openCycle = ({ branch, class: classId }: Group) =>
   store.one<Cycle>(
     `select id, name, academic_session, open from cycle
@@ -17,16 +17,17 @@ export const openCycle = ({ branch, class: classId }: Group) =>
     classId,
   );
 
-/** A rating for each area; 0 is none. */
-export type Values = readonly number[];
-export const isRating = (values: Values) => values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
+/** A pupil's ratings in one subject, one for each area in the order of `chosenAreas`; 0 where there is none. */
+export type AreaRatings = readonly number[];
+export const areRatingsValid = (values: AreaRatings) =>
+  values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
 
 interface Row {
   account: number;
   area: number;
   value: number;
 }
-/** The ratings of each pupil who has any. */
+/** The ratings in a subject, by the pupil's id. Pupils without ratings are left out. */
 export function ratingsIn(cycle: Cycle, subject: Named) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
@@ -34,37 +35,36 @@ export function ratingsIn(cycle: Cycle, subject: Named) {
     cycle.id,
     subject.id,
   );
-  const found = new Map<number, number[]>();
+  const ratingsByPupil = new Map<number, number[]>();
   for (const { account, area, value } of rows) {
-    const at = areas.findIndex(({ id }) => id === area);
-    if (at < 0) continue;
-    if (!found.has(account)) found.set(account, [0, 0, 0, 0]);
-    found.get(account)![at] = value;
+    const areaIndex = areas.findIndex(({ id }) => id === area);
+    if (areaIndex < 0) continue;
+    if (!ratingsByPupil.has(account)) ratingsByPupil.set(account, [0, 0, 0, 0]);
+    ratingsByPupil.get(account)![areaIndex] = value;
   }
-  return found;
+  return ratingsByPupil;
 }
 
-/** Ratings have no ids of their own. */
+/** Names a pupil's ratings in a subject in calls, "2-12-301". The table of ratings has no ids. */
 export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
-/** What somebody whom the caller teaches was rated. */
+/** Reads a `ratingId`. Undefined if the caller doesn't teach the pupil. */
 export function ratingOf(caller: Caller, id: string) {
   const [cycleId = '', subjectId = '', pupil = ''] = id.split('-');
   const cycle = cycleOf(caller, cycleId);
   const subject = subjectOf(caller, subjectId);
-  return cycle && subject && teaches(caller, Number(pupil), subject.class)
-    ? { cycle, subject, pupil: Number(pupil) }
-    : undefined;
+  if (!cycle || !subject || !teaches(caller, Number(pupil), subject.class)) return undefined;
+  return { cycle, subject, pupil: Number(pupil) };
 }
 
 export interface Rated {
   pupil: number;
-  values: Values;
+  values: AreaRatings;
 }
 export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
     for (const { pupil, values } of rated) {
-      for (const [at, area] of areas.entries()) saveRating(cycle, subject, pupil, area, values[at] ?? 0);
+      for (const [index, area] of areas.entries()) saveRating(cycle, subject, pupil, area, values[index] ?? 0);
     }
   });
 function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {
@@ -82,14 +82,14 @@ function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, va
 }
 
 interface Report {
-  /** The subject. */
+  /** The subject's name. */
   name: string;
-  values: Values;
+  values: AreaRatings;
 }
-/** What pupils were rated in each subject of a cycle: one of them, or all who have any. */
+/** The reports of a cycle, one for each subject, by the pupil's id. With `pupil` only the reports of that one. */
 function reportsIn(cycle: Cycle, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
-  const areaIds = [0, 1, 2, 3].map(at => areas[at]?.id ?? 0);
+  const areaIds = [0, 1, 2, 3].map(index => areas[index]?.id ?? 0);
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ account: number; name: string; values: string }>(
     `select r.account, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
@@ -98,12 +98,12 @@ function reportsIn(cycle: Cycle, pupil?: number) {
     cycle.id,
     ...(pupil ? [pupil] : []),
   );
-  const found = new Map<number, Report[]>();
+  const reportsByPupil = new Map<number, Report[]>();
   for (const { account, name, values } of rows) {
-    if (!found.has(account)) found.set(account, []);
-    found.get(account)!.push({ name, values: values.split(',').map(Number) });
+    if (!reportsByPupil.has(account)) reportsByPupil.set(account, []);
+    reportsByPupil.get(account)!.push({ name, values: values.split(',').map(Number) });
   }
-  return found;
+  return reportsByPupil;
 }
 /** The published cycles in which a pupil was rated, newest first. */
 export const reportsOn = ({ id, class: classId }: Pupil) =>
@@ -120,7 +120,7 @@ const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => 
 export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
   areaNamesIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 
-/** A cycle was published: everybody who was rated in it finds the report in the feed. */
+/** Puts the reports of a published cycle into the feeds of the pupils who were rated in it. */
 export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const areaNames = areaNamesIn(cycle.academic_session).join();
   const lineOf = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();

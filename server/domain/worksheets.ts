@@ -1,4 +1,4 @@
-/** Worksheets as homework: which a class has, who has handed them in, and what came of it. */
+/** Worksheets that a class has as homework, and the work that its students have handed in. */
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -24,14 +24,14 @@ export interface Worksheet {
   creator: number;
   deleted: number;
 }
-/** Homework of a class to which the caller belongs. */
+/** A worksheet with the group of its class. Undefined if the caller doesn't belong to that group. */
 export function worksheetOf(caller: Caller, id: string) {
   const found = store.one<Worksheet>('select * from worksheet where id = ? and branch = ?', id, caller.branch);
   const group = found && classGroupOf(caller, placeIdOf(found));
   return group && { ...found, group };
 }
 
-/** Students see neither what was taken back nor what they have handed in. */
+/** A student sees a worksheet until the teacher takes it back or the student has handed it in. */
 const studentSeesSql = `w.deleted = 0
   and not exists (select 1 from worksheet_submission where worksheet = w.id and account = :account)`;
 const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
@@ -43,8 +43,8 @@ const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) =
   account: caller.account,
 });
 /**
- * The days of a month. Students also find what they left undone in the week before, or it could never be handed in, and
- * on its last evening what is for the week that comes.
+ * The days of a month that have worksheets. Students also get the last week of the month before, so that they can still
+ * hand in what they left undone, and the first week of the next month, so that they can look ahead.
  */
 export function daysWith(caller: Caller, group: Group, month: string) {
   const first = `${month}-01`;
@@ -58,7 +58,7 @@ export function daysWith(caller: Caller, group: Group, month: string) {
     },
   );
 }
-/** `done` counts those who are in the class now. */
+/** The worksheets of a day. `done` says how many of `students` have handed a worksheet in. */
 export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
   store.all<Worksheet & { done: number; name: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
@@ -69,7 +69,7 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
     { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
-/** Whether students of the class have the worksheet on that day: twice is no more homework than once. */
+/** Whether the class already has the same worksheet on that day. */
 const isGiven = (sheet: Pick<Worksheet, 'branch' | 'class' | 'section' | 'day' | 'code'>) =>
   !!store.one(
     `select 1 from worksheet where branch = ? and class = ? and section is ? and day = ? and code = ? and deleted = 0`,
@@ -102,14 +102,14 @@ export function giveWorksheet(
   notifyGroup(group, caller, null);
   return {};
 }
-/** Takes a worksheet back, or gives it again. What was handed in stays. */
+/** Takes a worksheet back, or gives it again. The work that students have handed in stays. */
 export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
   if (!deleted && sheet.deleted && isGiven(sheet)) return alreadyGiven;
   store.change('worksheet', sheet.id, { deleted: Number(deleted) });
   notifyGroup(sheet.group, caller, null);
   return {};
 }
-/** The last day on which the class is taught. */
+/** The last day of the academic session of a group's class. */
 export const lastDayOf = ({ class: classId }: Group) =>
   store.one<{ ends: string }>(
     'select y.ends from class c join academic_session y on y.id = c.academic_session where c.id = ?',
@@ -129,16 +129,16 @@ export function submissionOf(caller: Caller, id: string) {
   const found = store.one<Submission & { worksheet: number }>(`${submissionsSql} where s.id = ?`, id);
   return found && worksheetOf(caller, String(found.worksheet)) ? found : undefined;
 }
-/** Everybody in the class, with what was handed in. */
+/** The students of the class, each with the work that the student has handed in. */
 export function standingOf({ id, group }: { id: number; group: Group }) {
-  const found = store.all<Submission>(`${submissionsSql} where w.id = ?`, id);
+  const submissions = store.all<Submission>(`${submissionsSql} where w.id = ?`, id);
   return studentsOf(group).map(({ id: student, name }) => ({
     name,
-    submission: found.find(({ account }) => account === student),
+    submission: submissions.find(({ account }) => account === student),
   }));
 }
 
-/** Homework is handed in once: a second phone, which still shows it, must not put another picture in its place. */
+/** Hands a worksheet in, only once: a second phone that still shows it must not replace the picture. */
 export function submit(
   { account }: Caller,
   { id }: { id: number },

@@ -1,4 +1,4 @@
-/** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
+/** The service with which staff write and publish exams. It checks what they typed and whether they may publish. */
 import { escapeName } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
 import { isStem, limits } from '../../contract/paper.ts';
@@ -61,31 +61,31 @@ import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';
-/** Questions or answers hang on what was to be deleted. */
+/** Refuses to delete a section that has questions, or a question that has sub questions or answers. */
 const inUse = { errorCode: learningCodes.inUse };
 
 interface TypedExam extends Record<'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'instructions', string> {
   shuffle: boolean;
   kind: 'exam' | 'practice';
 }
-/** What an exam is kept as, or nothing when it would end before it begins. */
-function fieldsOf({ title, startDay, startTime, endDay, endTime, shuffle, instructions, kind }: TypedExam) {
+/** Turns the typed values into an exam's columns. Undefined if the exam would end before it begins. */
+function readExam({ title, startDay, startTime, endDay, endTime, shuffle, instructions, kind }: TypedExam) {
   const starts = momentOf(startDay, startTime);
   const ends = momentOf(endDay, endTime);
   if (starts >= ends) return undefined;
   return { title, instructions, starts, ends, shuffle: Number(shuffle), practice: Number(kind === 'practice') };
 }
-/** The same of a section, where the number of its questions is one. */
-const sectionFields = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
+/** Turns the typed values into a section's columns. Undefined if the total of its questions is no number. */
+const readSection = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
-/** Why nobody could sit an exam that is published now. */
-function lackOf(exam: Exam) {
+/** Refuses to publish an exam that has no questions or no students. Undefined if it has both. */
+function refuseIncomplete(exam: Exam) {
   if (!questionsOf(exam).length) return refuse('It has no questions yet.');
   return partsOf(exam).some(countStudents) ? undefined : refuse('It has no students yet.');
 }
 
-/** Changes what is decided by those who publish the exam, once it is published. */
+/** Makes a change that only colleagues who may publish the exam can make, and only once it is published. */
 function changePublished(caller: Caller, exam: Exam, change: () => void) {
   if (!mayPublish(caller, exam) || !isPublished(exam)) return notAllowed;
   change();
@@ -103,12 +103,12 @@ serve(examService, {
     };
   },
   addExam(caller, typed) {
-    const fields = fieldsOf(typed);
+    const fields = readExam(typed);
     if (!fields) return invalid;
     return mayWriteExams(caller) ? { key: opaque('exam', addExam(caller, fields)) } : notAllowed;
   },
   changeExam(_, { exam, ...typed }) {
-    const fields = fieldsOf(typed);
+    const fields = readExam(typed);
     if (!fields) return invalid;
     changeExam(exam, fields);
     if (fields.ends !== exam.ends) reopenSeats(exam.id);
@@ -126,18 +126,18 @@ serve(examService, {
   },
   publishExam(caller, { published, exam }) {
     if (!mayPublish(caller, exam)) return notAllowed;
-    const lack = published && lackOf(exam);
-    if (lack) return lack;
+    const refusal = published && refuseIncomplete(exam);
+    if (refusal) return refusal;
     if (published) publish(exam);
     else makeDraft(exam);
     return {};
   },
-  announceExam(caller, { publishes: isFirst, text, exam }) {
-    const isAllowed = isFirst ? mayPublish(caller, exam) : isPublished(exam);
+  announceExam(caller, { publishes, text, exam }) {
+    const isAllowed = publishes ? mayPublish(caller, exam) : isPublished(exam);
     if (!isAllowed) return notAllowed;
-    const lack = isFirst && lackOf(exam);
-    if (lack) return lack;
-    if (isFirst) publish(exam);
+    const refusal = publishes && refuseIncomplete(exam);
+    if (refusal) return refusal;
+    if (publishes) publish(exam);
     tellStudents(exam, text);
     return {};
   },
@@ -218,13 +218,13 @@ serve(examService, {
 
   questions: (_, { exam }) => ({ sections: sectionsOf(exam), questions: questionsOf(exam).map(questionRow) }),
   addSection(_, { exam, ...typed }) {
-    const fields = sectionFields(typed);
+    const fields = readSection(typed);
     if (!fields) return invalid;
     const id = addSection(exam.id, fields);
     return { id, key: opaque('exam section', id) };
   },
   changeSection(_, { section, ...typed }) {
-    const fields = sectionFields(typed);
+    const fields = readSection(typed);
     if (!fields) return invalid;
     changeSection(section, fields);
     return {};
@@ -238,7 +238,7 @@ serve(examService, {
     const fields = checkedQuestion({ ...typed, type: typeLetters[type] }, !!parent);
     const files = ownFiles(caller, list, limits.files);
     if (!fields || files === undefined || section.exam !== exam.id) return invalid;
-    // A question stands under a stem of its own section.
+    // A sub question belongs to a stem in the same section.
     if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
     const id = addQuestion({ ...fields, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
     return { key: opaque('exam question', id) };
@@ -248,9 +248,9 @@ serve(examService, {
     if (!fields || section.exam !== question.exam) return invalid;
     if (question.parent !== null && section.id !== question.section) return invalid;
     if (fields.marks && hasQuestionsBelow(question)) return inUse;
-    const staysStem = isStem(fields) === isStem(question);
-    const keepsAnswers = staysStem && keepsPlaces(question.options, fields.options);
-    if (!keepsAnswers && hasBegun(question)) return refuse(fixedText);
+    const staysOfItsKind = isStem(fields) === isStem(question);
+    const doAnswersStayTrue = staysOfItsKind && keepsPlaces(question.options, fields.options);
+    if (!doAnswersStayTrue && hasBegun(question)) return refuse(fixedText);
     changeQuestion(question, section, fields);
     return {};
   },

@@ -1,4 +1,4 @@
-/** Marks of a class, and the results that come of them. */
+/** The services with which teachers type the marks of a class, and students read their results. */
 import {
   markService,
   memberResultService,
@@ -21,18 +21,22 @@ import {
   marksOfPupil,
   ownMaximum,
   publishedExams,
+  refuseWrongMarks,
   saveMarks,
-  wrongMarks,
 } from '../domain/marks.ts';
 import { ownPupils, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** A page that was opened before the exam was closed: results that are out don't change any more. */
-const closed = refuse('No Active Exam exists');
-/** What was typed for each student. Only the first list says how many there are. */
-const entered = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
-  students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: !!absent[at] }));
+/** Marks can only be changed while their exam is active. A page that was opened before may still try to. */
+const examIsClosed = refuse('No Active Exam exists');
+/** Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused. */
+const enteredMarks = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
+  students.map((student, index) => ({
+    student,
+    marks: Number(marks[index] || Number.NaN),
+    absent: !!absent[index],
+  }));
 
 serve(markService, {
   markedSubjects(caller, { group }) {
@@ -65,12 +69,12 @@ serve(markService, {
 
   addMarks(caller, { group, exam, subject, ids, marks, absent }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
-    if (!exam.active) return closed;
+    if (!exam.active) return examIsClosed;
     const students = new Set(studentsOf(group).map(({ id }) => id));
-    // Who has left the class since the page was opened has no marks in it.
-    const rows = entered(ids.map(Number), marks, absent).filter(({ student }) => students.has(student));
+    // A student may have left the class since the page was opened.
+    const rows = enteredMarks(ids.map(Number), marks, absent).filter(({ student }) => students.has(student));
     if (!rows.length) return invalid;
-    const refusal = wrongMarks(caller, exam, subject, rows);
+    const refusal = refuseWrongMarks(caller, exam, subject, rows);
     if (refusal) return refusal;
     saveMarks(exam, subject, rows);
     return {};
@@ -81,13 +85,13 @@ serve(markService, {
     if (!first) return invalid;
     const { exam, subject } = first;
     if (records.some(one => one.exam.id !== exam.id || one.subject.id !== subject.id)) return invalid;
-    if (!exam.active) return closed;
-    const rows = entered(
+    if (!exam.active) return examIsClosed;
+    const rows = enteredMarks(
       records.map(({ student }) => student),
       marks,
       absent,
     );
-    const refusal = wrongMarks(caller, exam, subject, rows);
+    const refusal = refuseWrongMarks(caller, exam, subject, rows);
     if (refusal) return refusal;
     saveMarks(exam, subject, rows);
     return {};
@@ -99,7 +103,7 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
   const exams = pupils.flatMap(pupil =>
     publishedExams(pupil).map(exam => ({ exam, pupil, subjects: marksOfPupil(exam, pupil) })),
   );
-  // The newest comes first, whichever course it is of.
+  // A student who attends several courses finds all their exams in one list, the newest first.
   const marked = exams.filter(({ subjects }) => subjects.length).sort((one, other) => other.exam.id - one.exam.id);
   return {
     exams: marked.map(({ exam, subjects }) => ({
@@ -115,7 +119,7 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
       ),
       theory: exam.theory,
       practical: exam.practical,
-      // All courses of a coaching institute have the same exams.
+      // The courses of a coaching institute have exams of the same names.
       name: pupils.length > 1 ? `${exam.name} - ${exam.className}` : exam.name,
       id: exam.id,
     })),

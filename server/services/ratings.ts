@@ -1,4 +1,4 @@
-/** Rating the pupils of a class, and the reports that come of it. */
+/** The services with which teachers rate the pupils of a class, and students read the reports. */
 import {
   memberReportService,
   type Reports,
@@ -11,7 +11,7 @@ import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
-import { areaNamesFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
+import { areaNamesFor, areRatingsValid, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -19,9 +19,12 @@ import { serve } from '../remoting.ts';
 const noOpenCycle = refuse('No Active Cycle exists');
 /** For each of the four areas, the ratings of all pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
-/** A page sends a list for each area; here each pupil gets a record with the ratings in all of them. */
+/** Turns the lists that a page sends, one for each area, into a record for each pupil. */
 const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: RatingsByArea) =>
-  pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
+  pupils.map((pupil, index) => ({
+    pupil,
+    values: [first, second, third, fourth].map(ratings => Number(ratings[index] ?? 0)),
+  }));
 
 serve(ratingService, {
   ratedSubjects(_, { group }) {
@@ -37,10 +40,10 @@ serve(ratingService, {
 
   ratings(_, { group, cycle, subject }) {
     if (subject.class !== group.class) return notAllowed;
-    const found = ratingsIn(cycle, subject);
+    const ratingsByPupil = ratingsIn(cycle, subject);
     return {
       ratings: studentsOf(group).flatMap(({ id }) => {
-        const values = found.get(id);
+        const values = ratingsByPupil.get(id);
         if (!values) return [];
         const [first = 0, second = 0, third = 0, fourth = 0] = values;
         return [{ id, first, second, third, fourth, record: ratingId(cycle, subject, id) }];
@@ -52,9 +55,9 @@ serve(ratingService, {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return noOpenCycle;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
-    // Whoever has left the class since the page was opened is not rated in it.
+    // A pupil may have left the class since the page was opened.
     const rows = ratedPupils(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
-    if (!rows.length || !rows.every(({ values }) => isRating(values))) return invalid;
+    if (!rows.length || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
     rate(cycle, subject, rows);
     return {};
   },
@@ -65,7 +68,7 @@ serve(ratingService, {
       records.map(({ pupil }) => pupil),
       lists,
     );
-    if (!oneRating || !rows.every(({ values }) => isRating(values))) return invalid;
+    if (!oneRating || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
     const { cycle, subject } = oneRating;
     const isOneSheet = records.every(other => other.cycle.id === cycle.id && other.subject.id === subject.id);
     if (!isOneSheet) return invalid;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
-import { allMonths, allSections, examService, seenOf, sittingService } from '../../contract/services/exams.ts';
+import { allMonths, allSections, examService, progressText, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -258,7 +258,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
   const list = await row(key);
-  const reset = (seen = list) => ravi().freeDevice({ sitting: list.key, answers: 'reset', seen: seenOf(seen) });
+  const reset = (seen = list) => ravi().freeDevice({ sitting: list.key, answers: 'reset', seen: progressText(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await row(key)).appeared, true);

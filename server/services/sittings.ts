@@ -2,7 +2,13 @@
 import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isStem, limits, readOptions } from '../../contract/paper.ts';
-import { allMonths, allSections, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
+import {
+  allMonths,
+  allSections,
+  progressText,
+  type SatQuestion,
+  sittingService,
+} from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { type Exam, examsWhere, noteRevealed } from '../domain/exams.ts';
@@ -199,7 +205,7 @@ serve(sittingService, {
     const startsAnew = answers === 'reset';
     if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
     // The student may have answered more since the teacher's list was read: that is not to be lost.
-    if (startsAnew && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
+    if (startsAnew && seen && seen !== progressText(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
     if (sheet) freeDevice(sheet, !startsAnew);
     return {};
   },

@@ -1,4 +1,4 @@
-/** The service of worksheets: a class gets one, students hand it in, and the teacher sees who has. */
+/** The service with which teachers give a class worksheets, and students hand them in. */
 import { isDay } from '../../contract/dates.ts';
 import { isPicture, isReminder, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -75,7 +75,7 @@ serve(worksheetService, {
 
   submitWorksheet(caller, { worksheet, work, stars: sent, kind }) {
     if (worksheet.deleted) return refuse('Your teacher has taken this worksheet back');
-    // A colouring has no stars to collect; nothing else is handed in without them.
+    // A colouring has no stars to collect, and every other worksheet has some.
     if ((kind === 'colouring') !== (worksheet.stars === 0)) return invalid;
     if (kind === 'colouring') {
       if (!isPicture(work) || work.length < leastColouring) return invalid;

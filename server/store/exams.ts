@@ -2,8 +2,8 @@
 import { watchFiles } from './files.ts';
 
 export const exams = `
--- State "D" is a draft, "P" published; what was published once stays locked. "revealed": a student has read the right
--- answers.
+-- State "D" is a draft, "P" published. "locked" is 1 once the exam has been published, also after it became a draft
+-- again. "revealed" is 1 once a student has read the right answers.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,
@@ -31,8 +31,8 @@ create table exam_section(
   id integer primary key, exam integer not null references exam on delete cascade, name text not null,
   remark text not null, total integer not null);
 create index exam_section_of on exam_section(exam);
--- 0 marks make a stem, which the questions below it name as their parent. Type "O" has options, "S" none; "correct" is
--- the place of the right option, from 0.
+-- A question of 0 marks is a stem: a text that several questions share, which name it as their parent. Type "O" has
+-- options, type "S" is answered in words. "correct" is the index of the right option, from 0.
 create table exam_question(
   id integer primary key, exam integer not null references exam on delete cascade,
   section integer not null references exam_section, parent integer references exam_question, marks real not null,
@@ -42,8 +42,8 @@ create index exam_question_in on exam_question(section);
 create index exam_question_below on exam_question(parent);
 ${watchFiles({ table: 'exam_question' })}
 
--- A student sits an exam once. "turn" counts the devices that held it; "held" is 0 after a teacher freed the device. A
--- sheet that was reset is kept with its answers, but counts no more.
+-- A student has one sheet for an exam. "turn" counts the devices on which it was opened; "held" is 0 after a teacher has
+-- freed the device. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no more.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,
@@ -52,8 +52,9 @@ create table exam_sheet(
 create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
 create index exam_sheet_by on exam_sheet(account);
 create index exam_sheet_in on exam_sheet(exam);
--- "marks" and "checked" are what a teacher gave; options are marked by themselves. "arrived" is when an answer came that
--- was late.
+-- "marks" are what a teacher gave; without them a chosen option earns its marks by itself. "checked" is 1 once a teacher
+-- has marked the answer, and 0 again when the student asks for a re-check.
+-- "arrived" is the time of arrival of an answer that came late, and null for all others.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',
@@ -69,7 +70,8 @@ create table exam_version(
 create index exam_version_of on exam_version(sheet, question);
 create index exam_version_to on exam_version(question);
 ${watchFiles({ table: 'exam_version' })}
--- A photo that a teacher drew on, and the one that the student sent, which stays as long as the drawing.
+-- "file" is a photo on which a teacher has drawn, "original" the photo that the student sent. The original is kept as
+-- long as the drawing.
 create table exam_photo(file text primary key, original text not null) without rowid;
 ${watchFiles({
   table: 'exam_photo',
@@ -80,7 +82,8 @@ create trigger file_gone after delete on file for each row begin
 delete from exam_photo where file = old.id;
 end;
 
--- Who moves to another class or leaves the institute sits what they have begun, and nothing that is still to come.
+-- The students who sit a part of an exam. Students who move to another class or leave the institute still sit the exams
+-- that they have begun, but no others.
 create view exam_sitter as
   select t.part, t.account from exam_student t join exam_part p on p.id = t.part
   where exists (select 1 from exam_sheet where exam = p.exam and account = t.account and reset = 0)

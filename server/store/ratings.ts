@@ -1,6 +1,6 @@
-/** How teachers rate their pupils for a meeting with the parents. */
+/** Teachers' ratings of their pupils for the meetings with parents. */
 export const ratings = `
--- By area, so that a rating keeps its meaning when other areas are chosen.
+-- A rating names its area, so that it keeps its meaning when the school chooses other areas.
 create table rating(
   cycle integer not null references cycle, subject integer not null references subject,
   account integer not null references account on delete cascade, area integer not null references rating_area,

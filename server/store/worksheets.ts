@@ -1,4 +1,4 @@
-/** Worksheets that are homework of a class, and what its students made of them. */
+/** Worksheets that classes have as homework, and the work that students have handed in. */
 export const worksheets = `
 create table worksheet(
   id integer primary key, branch integer not null references branch, class integer not null references class,
@@ -8,7 +8,7 @@ create index worksheet_for on worksheet(class, day);
 create index worksheet_by_creator on worksheet(creator);
 create index worksheet_by_section on worksheet(section) where section is not null;
 create index worksheet_by_branch on worksheet(branch);
--- A colouring is kept as the address of its own data.
+-- "picture" is a colouring as a data URL.
 create table worksheet_submission(
   id integer primary key, worksheet integer not null references worksheet on delete cascade,
   account integer not null references account on delete cascade, rounds integer not null default 0,
