@@ -1,7 +1,7 @@
 /**
- * Hosts the worksheets, pages of a module of their own: from the account list through menu and subject to a worksheet and
- * its end, or one that is homework straight from the chat and back. A page is loaded under a cover in its colour, and
- * shows itself when it is ready.
+ * Opens the pages of the worksheet module in frames. From the account list a child goes through the menu and a subject to
+ * a worksheet; homework is opened straight from the chat and leads back there. A cover hides a page while it loads, and
+ * the page calls a function such as `showWorkSheet` when it is ready.
  */
 import { isTrialNumber } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
@@ -20,35 +20,35 @@ import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts'
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
 const host = {
-  /** The page that was asked for last; it may still be on its way. */
+  /** The page that was opened last, also while it is still loading. */
   open: '' as Frame | '',
-  /** The worksheet is homework, and leads back to the chat. */
+  /** Whether the page was opened from the chat, and leads back there. */
   assigned: false,
   cover: '',
   /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
-  /** How often the worksheet was begun anew just now: pages may still report the end of an earlier round. */
+  /** How often the worksheet was restarted in the last `lateEndMs`. Its page may still report the end of an old round. */
   restarts: 0,
 };
 const withoutCache = () => `?v=${Math.random()}`;
 
-/** The address that a cover waits for. */
+/** The address of the page that is loading under the cover, or an empty text. */
 let awaitedAddress = '';
-/** So long a page that has come may take to say that it is ready: else it is broken. */
+/** A page that is not ready so long after it has loaded is broken, and an error is shown. */
 const pageLoadMs = 10_000;
 async function load(frame: Frame, address: string, cover: string) {
   host.open = frame;
   switchCover(cover);
   menu.showPage(frame, address);
   awaitedAddress = address;
-  // On a slow line that takes as long as it has to: whoever does not want to wait goes back.
+  // On a slow line this may take long, so it has no time limit. People who don't want to wait can go back.
   await new Promise(done => menu.frameOf(frame)?.addEventListener('load', done, { once: true }));
   await wait(pageLoadMs);
   if (awaitedAddress !== address) return;
   showError('This worksheet could not be opened.');
   stopLoading();
 }
-/** Back to the page before the one that is on its way; false when there is none. */
+/** Goes back from a page that is still loading to the one before it. Returns false if no page is loading. */
 export function stopLoading() {
   if (!awaitedAddress) return false;
   if (host.assigned || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
@@ -64,31 +64,31 @@ function reveal(frame: Frame) {
   menu.hideMenuIcn();
   focusPage();
 }
-/** The keyboard's focus follows: a page that was left would still hear the keys. */
+/** Moves the keyboard's focus to the page on view. Otherwise the page before it would still get the keys. */
 function focusPage() {
   menu.focusPage();
   void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
 }
-// Pages that were installed separately are sized in pixels of this window.
+// Separately installed pages have sizes in pixels, which they work out again when this window changes.
 window.addEventListener('resize', () => menu.pageOf(host.open)?.resizeUpload?.());
 const blank = (...names: Frame[]) => {
   for (const name of names) menu.blankPage(name);
 };
 
-/** Opens the worksheets' menu: for staff always, for students if their institute has worksheets. */
+/** Opens the worksheets' menu. Somebody who has only student accounts needs an institute that has worksheets. */
 export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
   const openingBefore = opening();
   const students = accounts.filter(({ role }) => role === roles.student);
-  const isFree = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
-  if (!isFree && students.length === accounts.length) {
+  const isKnownToHaveThem = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
+  if (!isKnownToHaveThem && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
     if (reply.code > 0) return showError('Oops!! Please try again!');
     if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
-  // While the server was asked, an account was opened, or the person has left.
+  // The person may have opened an account or left this screen while the server was asked.
   if (openingBefore !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
   storage.set(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
@@ -98,7 +98,8 @@ export async function openWorksheets(accounts: readonly Account[]) {
   menu.prepareFrames();
   menu.blankFrames();
   await lendLogin(students.find(({ type }) => type === orgTypes.school));
-  return awaitedAddress === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
+  if (awaitedAddress === address) void load('WorksheetMenu', address, 'tandrel');
+  return undefined;
 }
 
 function loadSubject(url: string) {
@@ -121,7 +122,7 @@ function showSubject() {
   menu.showMenuIcn();
   focusPage();
 }
-/** The menu's first page calls this when it is ready, and other pages to come back to the menu. */
+/** The worksheets' menu calls this when it is ready, and the other pages call it to go back to the menu. */
 function showLevel(outer?: unknown) {
   if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
   host.open = 'WorksheetMenu';
@@ -145,7 +146,7 @@ function showWorkSheet() {
   switchCover('none');
   reveal('WsWorkbook');
 }
-/** So long after a new beginning the end of the round before can still be reported. */
+/** For so long after a restart, the page may still report the end of the round before. */
 const lateEndMs = 4000;
 function reloadWorkSheet() {
   stopAudio();
@@ -154,14 +155,15 @@ function reloadWorkSheet() {
   blank('WsCompletion');
   void load('WsWorkbook', storage.get(keys.worksheet) ?? 'about:blank', host.cover);
 }
-const comesLate = () => host.restarts > 0 || host.open === 'WsSubject';
+/** Whether a reported end belongs to a round that the child has already left or restarted. */
+const isEndOfOldRound = () => host.restarts > 0 || host.open === 'WsSubject';
 function loadCompletion(query: string) {
   stopAudio();
-  if (comesLate()) return;
+  if (isEndOfOldRound()) return;
   void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, host.cover);
 }
 function showCompletion() {
-  if (comesLate()) return reloadWorkSheet();
+  if (isEndOfOldRound()) return reloadWorkSheet();
   blank('WsWorkbook');
   switchCover('#5dc2d7');
   reveal('WsCompletion');
@@ -178,11 +180,11 @@ function closeWorkSheet() {
 }
 
 const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
-/** Menu and subject mark the worksheets that were done; homework is counted in the chat. */
-function updWorksheetCompletion(star: unknown) {
+/** Tells the menu's pages that a worksheet was done, so that they can mark it. The chat counts homework by itself. */
+function updWorksheetCompletion(code: unknown) {
   if (host.assigned) return;
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
-    queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [star] });
+    queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [code] });
 }
 const routeWsCallback = (method: string) => {
   queueOf('WsSubject')?.push({ success: method, param: [] });

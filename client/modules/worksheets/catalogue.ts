@@ -1,14 +1,14 @@
-/** Every worksheet by its code: the chat finds picture, name and player of a homework here. */
+/** All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it. */
 import type { Entry } from './entry.ts';
 
-const sums = (cat: string, h: string, i: string, c: string, level: number): Entry => ({
+const sums = (cat: string, name: string, picture: string, colour: string, level: number): Entry => ({
   cat,
   dcode: '',
   mcode: '',
   level: String(level),
   mode: cat,
   db: '',
-  src: { u: '../tandrel/count', h, i, c, o: 'p' },
+  src: { u: '../tandrel/count', h: name, i: picture, c: colour, o: 'p' },
 });
 const colouring = (cat: string): Entry => ({
   cat,

@@ -1,4 +1,4 @@
-/** Colours a drawing with crayons. What is on the paper is kept after every stroke. */
+/** The page on which a child colours a drawing with crayons. The picture is saved after every stroke. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
@@ -7,7 +7,7 @@ import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { keepColouring, placeOf, readColouring } from './colourings.ts';
 import './drawings.ts';
-import { asked, isOwnHomework, openPage, tell, tellChat, workKey } from './page.ts';
+import { isOwnHomework, openPage, queryValue, tell, tellChat, workKey } from './page.ts';
 
 const size = 360;
 const crayons = {
@@ -21,33 +21,34 @@ const crayons = {
   White: '#ffffff',
 };
 type Crayon = keyof typeof crayons;
-/** These are so pale that the tick on the chosen crayon has to be dark. */
+/** Crayons so pale that the tick on the chosen one has to be dark. */
 const pale: readonly Crayon[] = ['Yellow', 'White'];
 const state = store({ crayon: 'Red' as Crayon });
 const canvas = () => document.querySelector('canvas')!;
 const paper = () => canvas().getContext('2d')!;
 
-/** How far from the finger a crayon colours. */
+/** The radius of a crayon's tip, in pixels of the canvas. */
 const radius = 13;
 /**
- * A crayon leaves grains of wax, some a little lighter and some darker: so one sees that somebody has coloured here,
- * also where the whole sheet has one colour. White has one tone alone, for it rubs out.
+ * The tones of each crayon. It leaves grains of wax, some lighter and some darker, so that one sees the strokes even if
+ * the whole sheet has one colour. White has a single tone, because children use it to rub out.
  */
 const shades = Object.fromEntries(
   Object.entries(crayons).map(([name, colour]) => {
-    const parts = [1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16));
+    const redGreenBlue = [1, 3, 5].map(start => Number.parseInt(colour.slice(start, start + 2), 16));
     const tones = name === 'White' ? [1] : [0.84, 0.92, 1, 1.06, 1.12];
-    return [name, tones.map(tone => `rgb(${parts.map(part => Math.min(255, Math.round(part * tone))).join()})`)];
+    const shadeOf = (tone: number) => redGreenBlue.map(part => Math.min(255, Math.round(part * tone)));
+    return [name, tones.map(tone => `rgb(${shadeOf(tone).join()})`)];
   }),
 );
 function leaveGrains(x: number, y: number) {
   const context = paper();
   const tones = shades[state.crayon]!;
   for (let grain = 0; grain < 60; grain++) {
-    const turn = Math.random() * 2 * Math.PI;
-    const far = Math.sqrt(Math.random()) * radius;
+    const angle = Math.random() * 2 * Math.PI;
+    const distance = Math.sqrt(Math.random()) * radius;
     context.fillStyle = tones[grain % tones.length]!;
-    context.fillRect(x + Math.cos(turn) * far, y + Math.sin(turn) * far, 2, 2);
+    context.fillRect(x + Math.cos(angle) * distance, y + Math.sin(angle) * distance, 2, 2);
   }
 }
 interface Point {
@@ -55,8 +56,8 @@ interface Point {
   y: number;
 }
 /**
- * Where each finger on the paper was last; nothing before its first dot. All fingers colour: if the first one alone
- * did, a thumb that holds the phone would keep the others from it.
+ * The last point of each finger on the paper, by its pointer id; undefined until it has left its first dot. All fingers
+ * colour at once. Otherwise a thumb that holds the phone would keep the other fingers from colouring.
  */
 const fingers = new Map<number, Point | undefined>();
 function draw(event: PointerEvent) {
@@ -75,10 +76,10 @@ function begin(event: PointerEvent) {
   draw(event);
 }
 function end(event: PointerEvent) {
-  if (fingers.delete(event.pointerId)) void keep();
+  if (fingers.delete(event.pointerId)) void savePicture();
 }
 
-async function keep() {
+async function savePicture() {
   if (!isOwnHomework) return;
   try {
     await keepColouring(workKey, canvas().toDataURL('image/jpeg', 0.6));
@@ -87,33 +88,33 @@ async function keep() {
     say('Your picture could not be kept on this device');
   }
 }
-async function show(picture: string) {
+async function drawPicture(picture: string) {
   const image = new Image();
   image.src = picture;
   await image.decode();
   paper().drawImage(image, 0, 0, size, size);
 }
-/** Puts on the paper what the child coloured the last time. The sheet is shown after that. */
+/** Draws the picture that was saved the last time, or an empty sheet. */
 async function restore() {
   await drawn();
   paper().fillStyle = '#fff';
   paper().fillRect(0, 0, size, size);
   const picture = isOwnHomework && (await readColouring(workKey));
-  if (picture) await show(picture);
+  if (picture) await drawPicture(picture);
 }
-/** Where the same sheet is open in two windows, each shows what was coloured in the other. */
+// If the same sheet is open in two windows, each shows what the child colours in the other.
 window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === placeOf(workKey) && newValue && !fingers.size) void show(newValue).catch(console.error);
+  if (key === placeOf(workKey) && newValue && !fingers.size) void drawPicture(newValue).catch(console.error);
 });
 
-/** The name of the picture that is coloured. Other pages know the table of drawings, so its names are theirs. */
-const drawing = window.colordbarr?.[asked('cat')]?.i;
+/** The file name of the outline. Separately installed pages read the same table, so its short names stay. */
+const drawing = window.colordbarr?.[queryValue('cat')]?.i;
 openPage({
   frame: 'WsWorkbook',
   title: 'Colour the picture',
   back() {
-    // A stroke is kept when its finger is lifted: one that still colours would lose it.
-    if (fingers.size) void keep();
+    // The picture is saved when a finger is lifted. The stroke of a finger that still colours would be lost.
+    if (fingers.size) void savePicture();
     tell('showSubject');
   },
   view: () => html`

@@ -1,32 +1,36 @@
-/** Colourings that were not handed in, as the player keeps them and the chat hands them in. */
+/** Coloured pictures that are not handed in yet. The worksheet's page saves them here, and the chat hands them in. */
 import { colourings } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
 import { sql } from '../../kit/cache.ts';
 
 const { name, columns, all } = colourings;
 const table = { sql: colourings.create };
-/** `work` is the name under which a student's work at a homework is kept. Log Out knows these, too. */
+/**
+ * The key of a picture in `storage`. `work` is the `workKey` of the worksheet's page. Log Out finds these keys by their
+ * first letters.
+ */
 export const placeOf = (work: string) => `clrout${work}`;
 
 /**
- * The database answers later, and in a browser it ends with the window: until it has stored a picture for good, that lies
- * beside it. Fails when there is room in neither place.
+ * Saves a picture in `storage` at once, and then in the database. The database answers later, and in a browser it may not
+ * outlive the window: so the copy in `storage` is removed only when the database has stored the picture for good. Throws
+ * if neither has room.
  */
 export async function keepColouring(work: string, picture: string) {
   const place = placeOf(work);
-  let lasts = true;
+  let isInStorage = true;
   try {
     storage.set(place, picture);
   } catch {
-    lasts = false;
+    isInStorage = false;
     storage.remove(place);
   }
   const { unstored } = await sql([
     table,
     { sql: `INSERT OR REPLACE INTO ${name}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
   ]);
-  if (unstored && !lasts) throw new Error('There is no room on this device.');
-  // A newer one may lie there by now.
+  if (unstored && !isInStorage) throw new Error('There is no room on this device.');
+  // By now `storage` may have a newer picture, which the database doesn't have yet.
   if (!unstored && storage.get(place) === picture) storage.remove(place);
 }
 export async function readColouring(work: string) {

@@ -1,9 +1,9 @@
-/** The end of a round: what was won, once more, or back. */
+/** The page at the end of a round: it shows the stars, and the child plays again or goes back. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
 import { icon } from '../../kit/icons.ts';
-import { asked, openPage, tell } from './page.ts';
+import { openPage, queryValue, tell } from './page.ts';
 
 const back = () => tell('showSubject');
 openPage({
@@ -11,7 +11,7 @@ openPage({
   title: 'Well done!',
   back,
   view: () => html`<div class="won-all"><p class="stars">${[1, 2, 3].map(() => html`<i class="won">${icon('star')}</i>`)}</p>
-    <h2>${Number.parseInt(asked('stars'), 10) || 0} stars</h2>
+    <h2>${Number.parseInt(queryValue('stars'), 10) || 0} stars</h2>
     <button class="main" @click=${() => tell('reloadWorkSheet')}>Play again</button>
     <button class="main soft" @click=${back}>Done</button></div>`,
 });

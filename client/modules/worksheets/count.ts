@@ -1,31 +1,33 @@
-/** Counts and adds: each right answer is a star, five of them a round. */
+/** The page on which a child counts or adds apples. Each right answer earns a star, and five stars end the round. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
 import { store, wait } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
-import { asked, collect, openPage, tell, workKey } from './page.ts';
+import { openPage, queryValue, saveProgress, tell, workKey } from './page.ts';
 import { readProgress } from './progress.ts';
 import { play } from './sounds.ts';
 
 const starsInRound = 5;
-/** In milliseconds: the shell takes the end of a round that comes sooner for that of the round before. */
+/** In milliseconds. If a round ended sooner, the shell would take its end for the late end of the round before. */
 const shortestRound = 4000;
-/** The highest sum that is asked for. */
-const highestSum = Math.max(2, Math.min(10, Number(asked('level')) || 10));
-const adds = asked('mode') === 'add';
-const upTo = (number: number) => 1 + Math.floor(Math.random() * number);
+/** The highest number of apples in a task. */
+const highestSum = Math.max(2, Math.min(10, Number(queryValue('level')) || 10));
+const isAdding = queryValue('mode') === 'add';
+/** A random number from 1 to `highest`. */
+const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
 
-function newTask(before = 0) {
-  let sum = before;
-  while (sum === before) sum = adds ? 1 + upTo(highestSum - 1) : upTo(highestSum);
-  const first = adds ? upTo(sum - 1) : sum;
-  // Four answers beside each other, the right one among them.
-  const from = Math.max(1, Math.min(highestSum - 3, sum - upTo(4) + 1));
-  return { groups: adds ? [first, sum - first] : [first], sum, answers: [0, 1, 2, 3].map(by => from + by) };
+function newTask(previousSum = 0) {
+  let sum = previousSum;
+  while (sum === previousSum) sum = isAdding ? 1 + randomTo(highestSum - 1) : randomTo(highestSum);
+  const first = isAdding ? randomTo(sum - 1) : sum;
+  // The answers are four numbers in a row, and one of them is right.
+  const lowestAnswer = Math.max(1, Math.min(highestSum - 3, sum - randomTo(4) + 1));
+  const answers = [0, 1, 2, 3].map(difference => lowestAnswer + difference);
+  return { groups: isAdding ? [first, sum - first] : [first], sum, answers };
 }
 const state = store({ task: newTask(), right: 0, wrong: [] as readonly number[], solved: false });
-const before = readProgress(workKey);
+const earlierProgress = readProgress(workKey);
 
 async function answer(number: number) {
   if (state.solved || state.wrong.includes(number)) return;
@@ -36,20 +38,23 @@ async function answer(number: number) {
   }
   state.solved = true;
   state.right++;
-  const isRound = state.right === starsInRound;
-  play(isRound ? 'misc/success' : 'misc/coin');
-  collect({ stars: before.stars + state.right, rounds: before.rounds + (isRound ? 1 : 0) });
+  const isRoundOver = state.right === starsInRound;
+  const stars = earlierProgress.stars + state.right;
+  play(isRoundOver ? 'misc/success' : 'misc/coin');
+  saveProgress({ stars, rounds: earlierProgress.rounds + (isRoundOver ? 1 : 0) });
   await wait(600);
-  if (isRound) {
-    await wait(shortestRound - performance.now());
-    tell('updWorksheetCompletion', asked('wscode'));
-    tell('loadCompletion', `?stars=${before.stars + state.right}`);
-  } else Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });
+  if (!isRoundOver) {
+    Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });
+    return;
+  }
+  await wait(shortestRound - performance.now());
+  tell('updWorksheetCompletion', queryValue('wscode'));
+  tell('loadCompletion', `?stars=${stars}`);
 }
 
 openPage({
   frame: 'WsWorkbook',
-  title: adds ? 'How many together?' : 'How many apples?',
+  title: isAdding ? 'How many together?' : 'How many apples?',
   back: () => tell('showSubject'),
   view() {
     const { task, right, wrong, solved } = state;
@@ -57,11 +62,11 @@ openPage({
     return html`
       <p class="stars" role="status" aria-label="${right} of ${starsInRound} stars">${Array.from(
         { length: starsInRound },
-        (_, at) => html`<i class=${at < right ? 'won' : ''}>${icon('star')}</i>`,
+        (_, index) => html`<i class=${index < right ? 'won' : ''}>${icon('star')}</i>`,
       )}</p>
       <div class="apples" role="img" aria-label=${groups.join(' and ')}>${groups.map(
-        (group, at) =>
-          html`${at ? html`<b>+</b>` : ''}<span>${Array.from({ length: group }, () => html`<i></i>`)}</span>`,
+        (apples, index) =>
+          html`${index ? html`<b>+</b>` : ''}<span>${Array.from({ length: apples }, () => html`<i></i>`)}</span>`,
       )}</div>
       <div class="answers" role="group" aria-label="Answers">${answers.map(
         number => html`<button class=${solved && number === sum ? 'right' : ''} aria-disabled=${wrong.includes(number)}

@@ -1,15 +1,15 @@
-/** What is known of a worksheet. */
+/** A worksheet in the module's table. Separately installed pages read the same table, so its short names stay. */
 export interface Entry {
-  /** A picture of its own; most show that of their kind. */
+  /** The worksheet's own picture. Most worksheets have none and show `src.i`. */
   i?: string;
-  /** The drawing of a colouring, else the kind of task. */
+  /** The name of the drawing to colour, or the kind of task, such as "count". */
   cat: string;
   dcode: string;
   mcode: string;
   level: string;
   mode: string;
   db: string;
-  /** Of the player: address (`u`), name (`h`), picture (`i`), colour of the cover (`c`) and orientation (`o`). */
+  /** The page that plays it: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`), orientation (`o`). */
   src: { u: string; h: string; i: string; c?: string; o: string };
 }
 declare global {
@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-/** The picture of a worksheet; `root` leads to the module's folder. */
+/** The address of a worksheet's picture. `root` is the path to the module's folder. */
 export function pictureOf({ i, cat, src }: Entry, root: string) {
   const images = `${root}images/`;
   if (i) return `${images}${src.u.includes('alphanum.html') ? 'menuImg/' : ''}${i}.png`;
@@ -27,12 +27,12 @@ export function pictureOf({ i, cat, src }: Entry, root: string) {
 }
 export const kindName = ({ src }: Entry) => src.h;
 export const isColouring = (entry: Entry) => kindName(entry) === 'Colorpad';
-/** Of the shell's cover while a worksheet is loaded. */
+/** The colour of the cover that the shell shows while a worksheet is loading. */
 export const usualColour = '#60c4d8';
 export const coverColour = ({ src }: Entry) => src.c ?? usualColour;
-/** "p" upright, "l" on its side. */
+/** "p" for portrait, "l" for landscape. */
 export const orientationOf = ({ src }: Entry) => src.o;
-/** Where a worksheet is played; `homework` is "NA" when it is none. */
+/** The address at which a worksheet is played. `homework` is the homework's id, or "NA" if somebody only practises. */
 export const playerAddress = (code: string, entry: Entry, homework: string, member: string, role: string) => {
   const { cat, dcode, mcode, level, mode, db, src } = entry;
   const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid: member, role };

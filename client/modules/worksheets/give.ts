@@ -1,4 +1,4 @@
-/** A teacher chooses a worksheet and hands it out to a class; the chat opens this page, and shows what came of it. */
+/** The page on which a teacher chooses a worksheet and hands it out to a class. The chat opens it. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
@@ -11,11 +11,11 @@ import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go } from '../../kit/screens.ts';
 import { type Entry, isColouring, pictureOf } from './entry.ts';
-import { asked, openPage, tell } from './page.ts';
+import { openPage, queryValue, tell } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
 
 const server = serviceOf(worksheetService);
-const group = asked('group');
+const group = queryValue('group');
 
 const form = createForm([
   { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, start: schoolDay },
@@ -28,16 +28,16 @@ const form = createForm([
   },
 ]);
 
-function choose(subject: Subject, code: string, entry: Entry) {
-  const colours = isColouring(entry);
+function openForm(subject: Subject, code: string, entry: Entry) {
+  const isDrawing = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
-    const sheet = { code, subject, topic: topicOf(subject, entry), stars: colours ? 0 : stars };
+    const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
     const call = server.giveWorksheet(
-      { group: asked('section'), day, ...sheet },
-      { entry: `${form.entry} ${asked('section')} ${code}` },
+      { group: queryValue('section'), day, ...sheet },
+      { entry: `${form.entry} ${queryValue('section')} ${code}` },
     );
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
-    // Without an answer it may be there all the same: whoever goes back finds out.
+    // If the server's answer was lost, the worksheet may be saved all the same: then the chat lists it on that day.
     if (!(await ask(call, { done: 'Handed Out Successfully', failed: showDay }))) return;
     showDay();
     tell('showSubject');
@@ -46,7 +46,7 @@ function choose(subject: Subject, code: string, entry: Entry) {
     formScreen({
       title: titleOf(entry),
       look: 'sheet',
-      form: { ...form, fields: () => form.fields(colours ? ['day'] : undefined) },
+      form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
       buttonLabel: `Hand out to ${group}`,
       keepsDraft: true,
       save: handOut,
@@ -63,7 +63,7 @@ openPage({
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>
         <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-          card(titleOf(entry), '', pictureOf(entry, ''), () => choose(subject, code, entry)),
+          card(titleOf(entry), '', pictureOf(entry, ''), () => openForm(subject, code, entry)),
         )}</ul>`,
     )}`,
 });

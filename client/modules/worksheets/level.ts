@@ -1,9 +1,9 @@
-/** The menu of subjects, and on the next page the worksheets of one of them. */
+/** The worksheets' menu. If the page's address names a subject it lists its worksheets, otherwise all subjects. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
 import { coverColour, orientationOf, pictureOf, playerAddress } from './entry.ts';
-import { asked, openPage, tell } from './page.ts';
+import { openPage, queryValue, tell } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf } from './subjects.ts';
 
 function openMenu() {
@@ -24,7 +24,7 @@ function openMenu() {
   tell('showLevel');
 }
 
-/** The codes of worksheets that were done since the page was opened. */
+/** The codes of the worksheets that the child has done since the page was opened. */
 const done = new Set<unknown>();
 function openSubject(subject: Subject) {
   openPage({
@@ -42,6 +42,6 @@ function openSubject(subject: Subject) {
   tell('showSubject');
 }
 
-const subject = asked('subject') as Subject;
+const subject = queryValue('subject') as Subject;
 if (subjects.includes(subject)) openSubject(subject);
 else openMenu();

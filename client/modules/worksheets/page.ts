@@ -1,16 +1,17 @@
-/** What the module's pages have in common: how they start, what they were opened for, and what they keep. */
+/** The common parts of the worksheet module's pages: they start, read their address, and save a student's stars. */
 import { shell, tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
 import { startPage } from '../../kit/page.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { keepProgress, type Progress } from './progress.ts';
 
-// Other pages take this name as a sign that a page has its own way back.
+// Separately installed pages look for this property to find out whether a page has a Back button of its own.
 Object.assign(window, { rightVc: true });
 
-/** The address of the completion page has a second "?", which only parts two values. */
+// The address of the completion page has a second "?" in the place of an "&".
 const query = new URLSearchParams(location.search.slice(1).replaceAll('?', '&'));
-export const asked = (name: string) => query.get(name) ?? '';
+/** A value from the page's address, or an empty text. */
+export const queryValue = (name: string) => query.get(name) ?? '';
 
 export interface WorksheetPage {
   frame: 'WorksheetMenu' | 'WsSubject' | 'WsWorkbook' | 'WsCompletion';
@@ -29,24 +30,25 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
   });
 
-const homework = asked('hwid');
-const member = asked('ovid');
-const role = asked('role');
-/** Only students keep and hand in what they do; teachers look how it plays. */
+const homework = queryValue('hwid');
+const member = queryValue('ovid');
+const role = queryValue('role');
+/** Whether a student does this worksheet as homework. Teachers can try it out too, but then no stars are saved. */
 export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
-/** The name under which a student's work at a homework is kept. */
+/** The name under which the phone keeps a student's work at a homework, "17-301". */
 export const workKey = `${homework}-${member}`;
 
-/** Keeps what a student has earned. The chat shows it at once. */
-export function collect(progress: Progress) {
+/** Saves the stars and rounds of a student, and updates the worksheet in the chat. */
+export function saveProgress(progress: Progress) {
   if (!isOwnHomework) return;
   try {
     keepProgress(workKey, progress);
   } catch {
-    // The device is full. Whoever plays goes on.
+    // The device is full. The child can go on playing.
     return say('Your stars could not be kept on this device');
   }
   tellChat();
 }
+/** Tells the chat that it should read the student's work at this homework again. */
 export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);
 export { shell, tell };

@@ -1,18 +1,18 @@
-/** Stars and rounds of worksheets that were not handed in, as the player keeps them and the chat hands them in. */
+/** Stars and rounds of worksheets that are not handed in yet. The worksheet's page saves them, and the chat sends them. */
 import { worksheetStars } from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
 
 export interface Progress {
-  /** Earned so far. */
+  /** The stars earned so far. */
   stars: number;
   /** How often the worksheet was done. */
   rounds: number;
 }
-/** Pages that are installed on their own read these names. */
-type Kept = Record<string, { s: number; d: number }>;
-const readAll = () => storage.read<Kept>(worksheetStars) ?? {};
+/** The stars (`s`) and rounds (`d`) by `workKey`. Separately installed pages read these names, so they stay. */
+type StoredProgress = Record<string, { s: number; d: number }>;
+const readAll = () => storage.read<StoredProgress>(worksheetStars) ?? {};
 
-/** `work` is the name under which a student's work at a homework is kept. */
+/** `work` is the `workKey` of the worksheet's page. */
 export function readProgress(work: string): Progress {
   const { s: stars, d: rounds } = readAll()[work] ?? { s: 0, d: 0 };
   return { stars, rounds };

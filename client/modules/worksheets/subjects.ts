@@ -1,9 +1,10 @@
-/** What there is to practise: subjects, their topics, and the worksheets of each. */
+/** The subjects of the worksheets, and the cards with which pages list them. */
 import { html } from 'lit-html';
 import './catalogue.ts';
 import './drawings.ts';
 import { type Entry, isColouring, kindName } from './entry.ts';
 
+/** The topics of each subject, by the `cat` of their worksheets. */
 const topics = {
   Mathematics: { count: 'Counting', add: 'Adding' },
   Drawing: { fish: 'Under water', flower: 'In the garden' },

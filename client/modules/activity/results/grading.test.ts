@@ -12,7 +12,7 @@ const band = (grade: string, from: number, to: number, point: number, look = 'YY
   look,
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
-/** An exam of one line for each subject: "mark:name:graded:id:group", an own maximum, and whether absent. */
+/** An exam with a text "mark:name:graded:id:type" for each subject, the subject's own maximum, and whether absent. */
 function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grades = bands): Results {
   return {
     exams: [
@@ -35,7 +35,7 @@ function exam(subjects: [text: string, maximum?: number, absent?: boolean][], gr
     grades,
   };
 }
-const read = (results: Results, own = true) => panelOf(results.exams[0]!, results, own);
+const read = (results: Results, isOwn = true) => panelOf(results.exams[0]!, results, isOwn);
 
 test('marks become sums, percentages and grades', () => {
   const halves = read(
@@ -62,7 +62,7 @@ test('marks become sums, percentages and grades', () => {
   assert.equal(absent.rows[0]![1], '45.50/50');
   assert.deepEqual(absent.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
   assert.equal(absent.lines?.[0], 'Percentage : 50.33');
-  // Theory is shown alone, and graded with the practical part.
+  // The marks are shown out of the theory's 80, but the grade is that of 45 out of 100.
   const without = read(exam([['45:English:N:1:S'], ['18:Lab Practical:N:2:S'], ['-1:Hindi:N:3:S']]));
   assert.deepEqual(
     without.rows.map(([, marks, , , grade]) => [marks, grade]),

@@ -1,4 +1,4 @@
-/** What a student's marks come to: sums, grades and remarks, as a table for each exam. */
+/** Works out the results of a student: a table for each exam, with marks, sums, grades and remarks. */
 import {
   noMark,
   type ResultPart,
@@ -11,23 +11,23 @@ import {
 type Bands = Results['grades'];
 type Mark = string | number;
 
-/** Grades begin and end at hundredths of a percent: nothing lies between two of them. */
+/** Rounded to two decimals, as the limits of grades are: so no mark falls between "60 to 80.99" and "81 to 100". */
 const percent = (mark: Mark, maximum: number) => Math.round((Number(mark) / maximum) * 10_000) / 100;
-const holds = (share: number) => (band: Bands[number]) => band.from <= share && share <= band.to;
+const includesPercent = (share: number) => (band: Bands[number]) => band.from <= share && share <= band.to;
 const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
 
-/** The grade of a mark out of a maximum; a mark can be a grade itself. */
+/** The grade for a mark out of `maximum`. The mark can also be the name of a grade, such as "A". */
 export const gradeOf = (mark: Mark, maximum: number, bands: Bands) =>
-  bands.find(isNumber(mark) ? holds(percent(mark, maximum)) : ({ grade }) => grade === mark);
-/** The grade that a point stands for. */
+  bands.find(isNumber(mark) ? includesPercent(percent(mark, maximum)) : ({ grade }) => grade === mark);
+/** The name of the grade that is worth so many grade points. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
-export const remarkOf = (share: number, bands: Bands) => bands.findLast(holds(share))?.remark ?? '';
+export const remarkOf = (share: number, bands: Bands) => bands.findLast(includesPercent(share))?.remark ?? '';
 
 const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
 export type Column = (typeof columns)[number];
-/** Columns that only some institutes show. */
-const optional = [
+/** The columns that an institute can hide, each with the part of a result that it shows. */
+const optionalColumns = [
   ['Grade', 'grades'],
   ['Grade Pt.', 'grade points'],
   ['Highest', 'highest'],
@@ -35,23 +35,26 @@ const optional = [
 export type Line = Partial<Record<Column, string>>;
 export interface Panel {
   title: string;
-  /** Right of the title. */
+  /** Stands to the right of the title. */
   note?: string;
   columns: readonly string[];
   rows: readonly (readonly string[])[];
-  /** The last row is their sum. */
+  /** Whether the last row has the total. */
   summed?: boolean;
-  /** Below the table. */
+  /** Texts below the table. */
   lines?: readonly string[];
 }
 
 const isNone = (value: string | undefined) => value === undefined || Number(value) === noMark;
-/** What stands where there is no mark: nothing follows from it. */
+/** The cells of a subject in which the student has no mark. */
 const unmarked: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
 const isUnmarked = (subjects: readonly ResultSubject[]) =>
   subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
-/** One exam with what the server tells beside it. `isOwn`: the student reads it; staff see marks as they were sent. */
+/**
+ * An exam with everything in the reply that belongs to it. `isOwn` is true for students who read their own results: they
+ * see "45.5" where staff see the mark as it was sent, "45.50".
+ */
 function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean) {
   const { grades: bands, maxima, highest, totals } = results;
   const { id, name, theory, practical } = exam;
@@ -63,16 +66,16 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     subjects,
     bands,
     isOwn,
-    /** Students read it from the last subject. */
+    /** The type of the last subject counts for the whole exam, but only in a student's own results. */
     type: isOwn ? subjects.at(-1)?.type : undefined,
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
-    /** An exam without a practical part marks such a subject as any other. */
+    /** Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is not. */
     isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
     ownMaximum: (subject: ResultSubject) =>
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
       highest.findLast(one => one.exam === id && one.subject === subject.id && !isNone(one.highest))?.highest ?? '',
-    /** The best sum that anybody has. */
+    /** The highest sum in the class. */
     best: (sum: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[sum])),
   };
 }
@@ -103,25 +106,27 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
   if (type === 'C') return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
-  return grade ? { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade } : { Marks: marks };
+  if (!grade) return { Marks: marks };
+  return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
 }
 
-/** What the institute shows of results. */
+/** The parts of a result that the institute shows. */
 function partsOf({ bands, type, onlyGrades }: Exam): readonly ResultPart[] {
   if (bands[0]) return readLook(bands[0].look);
   return type === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
-/** Where marks are hidden, grades stand alone. */
-const hiddenWithout = (parts: readonly ResultPart[]): readonly Column[] =>
+/** The columns that are left out if the institute shows only these parts. Without marks, only the grades remain. */
+const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
   parts.includes('marks')
-    ? optional.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
+    ? optionalColumns.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
     : ['Highest', 'Grade Pt.'];
-function table(exam: Exam, hidden: readonly Column[], sum: Line, names: Partial<Record<Column, string>> = {}) {
+/** `sum` has the cells of the last row, `headings` other names for some of the columns. */
+function table(exam: Exam, hidden: readonly Column[], sum: Line, headings: Partial<Record<Column, string>> = {}) {
   const shown = columns.filter(column => !hidden.includes(column));
   const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...sum }];
   return {
     title: exam.name,
-    columns: shown.map(column => names[column] ?? column),
+    columns: shown.map(column => headings[column] ?? column),
     rows: lines.map(line => shown.map(column => line[column] ?? '')),
     summed: true,
   };
@@ -137,18 +142,18 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const top = gradeOf(exam.best('points') / subjects.length, 10, bands)?.grade ?? '';
   const none = isUnmarked(subjects);
   const sum = none ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
-  const isTold = parts.includes('marks') && !none;
+  const showsTotal = parts.includes('marks') && !none;
   return {
-    // The grades stand in the place of the marks.
-    ...table(exam, [...hiddenWithout(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
-    note: isTold ? top : '',
-    lines: isTold ? [remarkOf(percent(points, subjects.length * 10), bands)] : [],
+    // The column of the marks has the grades here, so it gets their heading.
+    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
+    note: showsTotal ? top : '',
+    lines: showsTotal ? [remarkOf(percent(points, subjects.length * 10), bands)] : [],
   };
 }
 function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands, theory, practical } = exam;
   const showsMarks = parts.includes('marks');
-  const hidden = [...hiddenWithout(parts), ...(showsMarks ? [] : (['Marks'] as const))];
+  const hidden = [...hiddenColumns(parts), ...(showsMarks ? [] : (['Marks'] as const))];
   const marked = subjects.filter(one => !one.graded);
   if (isUnmarked(marked)) return table(exam, hidden, unmarked);
   let sum = 0;
@@ -157,7 +162,7 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
     if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
     most += exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? 0 : theory + practical);
   }
-  // Halves and tenths add up without a tail.
+  // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
   sum = Math.round(sum * 100) / 100;
   const total = gradeOf(sum, most, bands);
   const share = most ? percent(sum, most) : undefined;
@@ -173,7 +178,9 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
     ],
   };
 }
-export function panelOf(...about: Parameters<typeof examOf>): Panel {
-  const exam = examOf(...about);
-  return (exam.onlyGrades ? panelOfGrades : panelOfMarks)(exam, partsOf(exam));
+/** The table of one of the exams in `results`. `isOwn` says whether the reader is the student. */
+export function panelOf(sentExam: Results['exams'][number], results: Results, isOwn: boolean): Panel {
+  const exam = examOf(sentExam, results, isOwn);
+  const parts = partsOf(exam);
+  return exam.onlyGrades ? panelOfGrades(exam, parts) : panelOfMarks(exam, parts);
 }

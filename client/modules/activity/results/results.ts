@@ -1,4 +1,7 @@
-/** The published results of a student, and how teachers rated the student for meetings: one's own, or a member's. */
+/**
+ * The published results of a student's exams, and the teachers' ratings for the meetings with parents. Students open
+ * their own, staff those of any student.
+ */
 import './results.css';
 import { html } from 'lit-html';
 import { memberResultService, type Results, resultService } from '../../../../contract/services/marks.ts';
@@ -17,8 +20,8 @@ import { go } from '../../../kit/screens.ts';
 import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
-/** On a narrow phone a long sum goes on after its stroke, never within a number. */
-const breakable = (cell: string) => cell.split('/').map((part, at) => (at ? html`/<wbr>${part}` : part));
+/** Lets "1520/2000" go on in the next line after its stroke, so that no number is broken on a narrow phone. */
+const breakable = (cell: string) => cell.split('/').map((part, index) => (index ? html`/<wbr>${part}` : part));
 function table({ columns, rows, summed, lines = [] }: Panel) {
   return html`<div class="details">
     <table class="panel-table ${summed ? 'summed' : ''}">
@@ -33,7 +36,7 @@ const panelRow = (panel: Panel, isOpen: boolean, toggle: () => unknown) => html`
     <button class="row" aria-expanded=${isOpen} @click=${toggle}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
       ${icon('down')}</button>
     ${isOpen ? table(panel) : ''}</li>`;
-function showPanels(title: string, panels: readonly Panel[], none: string) {
+function showPanels(title: string, panels: readonly Panel[], emptyText: string) {
   const state = store({ open: undefined as Panel | undefined });
   const row = (panel: Panel) => {
     const isOpen = panel === state.open;
@@ -47,7 +50,7 @@ function showPanels(title: string, panels: readonly Panel[], none: string) {
     view: () =>
       panels.length
         ? html`<ul class="list" aria-label=${title}>${panels.map(row)}</ul>`
-        : noRows('ledger', { text: none }),
+        : noRows('ledger', { text: emptyText }),
   });
 }
 
@@ -72,7 +75,7 @@ function showMeetings({ areaNames, reports }: Reports) {
     return [
       {
         title,
-        columns: ['Subject', ...Array.from({ length: 4 }, (_, at) => areaNames.split(',')[at] ?? '')],
+        columns: ['Subject', ...Array.from({ length: 4 }, (_, index) => areaNames.split(',')[index] ?? '')],
         rows: readReportText(subjects).map(({ name, ratings }) => [name, ...ratings]),
       },
     ];

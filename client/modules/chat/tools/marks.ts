@@ -1,5 +1,5 @@
-/** Marks of a class in its active exam, typed on a pad: numbers, or grades where a subject is marked in them. */
-import { type MarkedSubject, markService, readExamText } from '../../../../contract/services/marks.ts';
+/** The sheet on which a teacher types the marks of a class in its active exam: numbers, or grades in some subjects. */
+import { type MarkedSubject, markService, noMark, readExamText } from '../../../../contract/services/marks.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -8,6 +8,7 @@ import { noSubjects } from '../texts.ts';
 import { openScoreSheet, type Score } from './score-sheet.ts';
 
 const server = serviceOf(markService);
+const noMarkText = String(noMark);
 
 export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
@@ -17,19 +18,19 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!exam) return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
   const { theory, practical } = exam;
-  const place = students[0]?.place;
-  const sheet = { group: place, exam: exam.id };
-  /** What a subject is marked out of, where that isn't what the exam says. */
-  const maxima = new Map<string, number>();
+  const placeId = students[0]?.place;
+  const sheet = { group: placeId, exam: exam.id };
+  /** The maximum marks of the subjects that have one of their own, by the subject's id. */
+  const ownMaxima = new Map<string, number>();
   const isPractical = ({ name }: MarkedSubject) => practical > 0 && name.includes('Practical');
-  const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? theory + practical;
+  const maximumOf = ({ id }: MarkedSubject) => ownMaxima.get(id) ?? theory + practical;
 
   openScoreSheet<MarkedSubject>({
-    name: `marks ${exam.id} ${place}`,
+    name: `marks ${exam.id} ${placeId}`,
     title: exam.name,
     loses: `Marks of ${name}`,
     purpose: subject =>
-      subject ? `${name}${subject.graded ? '' : `, out of ${highest(subject)}`}` : `Choose a subject to mark ${name}`,
+      subject ? `${name}${subject.graded ? '' : `, out of ${maximumOf(subject)}`}` : `Choose a subject to mark ${name}`,
     subjects,
     students,
     columns: ['Marks'],
@@ -38,25 +39,27 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const query = { ...sheet, subject: subject.id };
       const saved = await (isBackground ? quietly(server.marks, query) : ask(server.marks(query), { cover: true }));
       if (!saved) return undefined;
-      if (saved.maxima[0]) maxima.set(subject.id, saved.maxima[0].maximum);
-      const shown = (marks: string) =>
-        subject.graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
+      if (saved.maxima[0]) ownMaxima.set(subject.id, saved.maxima[0].maximum);
+      const cellText = (marks: string) => {
+        if (!subject.graded) return marks;
+        return grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '';
+      };
       return saved.marks.map(({ record, id, marks, absent }) => ({
         record,
         id,
         absent,
-        cells: [absent || marks === '-1' ? '' : shown(marks)],
+        cells: [absent || marks === noMarkText ? '' : cellText(marks)],
       }));
     },
     pad(subject) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
-      const digits = highest(subject);
-      return { digits, goesOnAbove: isPractical(subject) ? (maxima.get(subject.id) ?? practical) : digits };
+      const digits = maximumOf(subject);
+      return { digits, goesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : digits };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {
-        if (absent || !cell) return '-1';
+        if (absent || !cell) return noMarkText;
         return subject.graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
       };
       const marks = rows.map(markOf);

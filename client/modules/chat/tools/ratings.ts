@@ -1,4 +1,4 @@
-/** Ratings of a class for the next meeting with the parents: from 1 to 5 in each of the school's four areas. */
+/** The sheet on which a teacher rates a class for the next meeting with the parents: from 1 to 5 in each of four areas. */
 import { ratingService, readCycleText } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -16,12 +16,12 @@ export async function enterRatings({ key: group, name, type }: Group) {
   const cycle = readCycleText(reply.cycle);
   if (!cycle) return say('No Active Cycle exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
-  const place = students[0]?.place;
-  const sheet = { group: place, cycle: cycle.id };
+  const placeId = students[0]?.place;
+  const sheet = { group: placeId, cycle: cycle.id };
   const heads = areas[0]?.names?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
-    name: `ratings ${cycle.id} ${place}`,
+    name: `ratings ${cycle.id} ${placeId}`,
     title: cycle.name,
     loses: `Ratings of ${name}`,
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
@@ -42,8 +42,14 @@ export async function enterRatings({ key: group, name, type }: Group) {
       return subject ? { heads } : 'Please select subject';
     },
     save({ id: subject }, rows) {
-      const under = (head: number) => rows.map(({ cells }) => cells[head] || '0');
-      const values = { first: under(0), second: under(1), third: under(2), fourth: under(3), type };
+      const ratingsIn = (area: number) => rows.map(({ cells }) => cells[area] || '0');
+      const values = {
+        first: ratingsIn(0),
+        second: ratingsIn(1),
+        third: ratingsIn(2),
+        fourth: ratingsIn(3),
+        type,
+      };
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
       return server.addRatings({ ...sheet, subject, records, ids: rows.map(({ id }) => id), ...values });

@@ -1,4 +1,4 @@
-/** A teacher looks after the worksheets of a primary class: who has done them, and what they coloured. */
+/** The worksheets of a primary class, for its teachers: who has done them, and the pictures that students coloured. */
 import { html } from 'lit-html';
 import { askReminder, askStanding, isPicture, type Standing } from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
@@ -16,17 +16,20 @@ import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
 import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
 
-/** The worksheet module knows what can be handed out; it tells the day when that was done. */
+/** Opens the worksheet module, where the teacher chooses a worksheet. Once it is handed out, its day is opened here. */
 function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
   const page = { account: account.id, section: place, group: group.name };
-  return tell('loadWorkSheet', `${module}give?${new URLSearchParams(page)}`, usualColour, 'p', true);
+  const address = `${module}give?${new URLSearchParams(page)}`;
+  const orientation = 'p';
+  const returnsToChat = true;
+  return tell('loadWorkSheet', address, usualColour, orientation, returnsToChat);
 }
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', false, `Notify: ${group.name}`))) return;
   await ask(server.standing(askReminder(place, account.branch)), { done: 'Notified Successfully' });
 }
-async function erase(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
+async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
@@ -38,16 +41,16 @@ async function erase(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) 
   return undefined;
 }
 
-/** Who has done a worksheet, and where one is coloured, each colouring. */
+/** Shows which students have done a worksheet. If it is a drawing to colour, their pictures are shown too. */
 async function showStatus(sheet: Sheet) {
   const reply = await ask(server.standing(askStanding(sheet)));
   if (!reply) return;
   const { students } = reply;
   const done = students.filter(({ submitted }) => submitted);
   const entry = entryOf(sheet);
-  const colours = !!entry && isColouring(entry);
+  const isDrawing = !!entry && isColouring(entry);
   const state = store({
-    /** Whose colouring is on view. */
+    /** The student whose picture is on view. */
     shown: undefined as Standing[number] | undefined,
     picture: '',
   });
@@ -60,16 +63,16 @@ async function showStatus(sheet: Sheet) {
     Object.assign(state, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
     return state.picture ? undefined : noPicture();
   }
-  /** What was handed in is no picture, or one that can't be drawn. */
+  /** Called for a file that is no picture, or that the browser can't show. */
   function noPicture() {
     state.picture = '';
     say('This picture could not be shown');
   }
-  /** Goes on to the next colouring, or back, round and round. */
-  function turn(by: 1 | -1) {
-    const before = by > 0 ? -1 : 0;
-    const at = state.shown ? done.indexOf(state.shown) : before;
-    const next = done.at((at + by) % done.length);
+  /** Shows the next or the previous picture. After the last one comes the first. */
+  function turn(step: 1 | -1) {
+    const indexWithoutPicture = step > 0 ? -1 : 0;
+    const index = state.shown ? done.indexOf(state.shown) : indexWithoutPicture;
+    const next = done.at((index + step) % done.length);
     return next && showColouring(next);
   }
 
@@ -84,12 +87,12 @@ async function showStatus(sheet: Sheet) {
       <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
         <b role="status">${state.shown?.name}</b>
         <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
-  const studentRow = (row: Standing[number], at: number) => {
-    const text = html`<small>${at + 1}</small><span class="text"><b>${row.name}</b>${
-      colours ? '' : html`<small>${row.rounds} rounds</small>`
+  const studentRow = (row: Standing[number], index: number) => {
+    const text = html`<small>${index + 1}</small><span class="text"><b>${row.name}</b>${
+      isDrawing ? '' : html`<small>${row.rounds} rounds</small>`
     }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
     return html`<li aria-current=${row === state.shown ? 'true' : 'false'}>${
-      colours
+      isDrawing
         ? html`<button class="row" @click=${() => showColouring(row)}>${text}</button>`
         : html`<div class="row">${text}</div>`
     }</li>`;
@@ -98,11 +101,11 @@ async function showStatus(sheet: Sheet) {
     title: 'Status',
     look: 'worksheets',
     full: true,
-    view: () => html`${colours ? colouring() : ''}
+    view: () => html`${isDrawing ? colouring() : ''}
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
       <p class="by">- By ${sheet.creator}</p>`,
   });
-  if (colours && done[0]) await showColouring(done[0]);
+  if (isDrawing && done[0]) await showColouring(done[0]);
 }
 
 export async function showWorksheets(group: Group) {
@@ -118,14 +121,14 @@ export async function showWorksheets(group: Group) {
     const days = reply.days.map(({ day }) => day);
     state.month = month;
     Object.assign(list.state, { place: reply.place, days, day: '' });
-    // Today, else the last day before it that has any, else the last of the month.
+    // Opens today or the last day before it that has worksheets. If they are all still to come, it opens the last one.
     const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
     if (day) await list.open(day);
     return true;
   }
   const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
   <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
-    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => erase(sheet, list)}>${icon(
+    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => deleteOrRestore(sheet, list)}>${icon(
       sheet.deleted ? 'refresh' : 'bin',
     )}</button></div>`;
   if (!(await load(state.month))) return;

@@ -16,7 +16,7 @@ import { endOf } from '../times.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
 import { openPreview } from './preview.ts';
-import { clock, exams, isAuthor, titleOf } from './staff.ts';
+import { exams, isAuthor, serverClock, titleOf } from './staff.ts';
 
 /** The list in which the exam stands. */
 interface List {
@@ -39,7 +39,7 @@ export function openOptions(exam: ExamRow, list: List) {
   const { key, results, rechecks, marksHidden } = exam;
   // Everybody publishes practices.
   const publishes = list.publishes || exam.kind === 'practice';
-  const isRunning = exam.kind === 'exam' && clock.now() < endOf(exam);
+  const isRunning = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
   /** An entry that asks, sends the call and reads the list anew. */
   const item = (

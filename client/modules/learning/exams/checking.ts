@@ -5,8 +5,8 @@ import {
   allSections,
   type CheckingRow,
   type ExamRow,
+  progressText,
   readSections,
-  seenOf,
 } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
@@ -20,7 +20,7 @@ import { toggle } from '../../../kit/tabs.ts';
 import { endOf, here } from '../times.ts';
 import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
-import { clock, sittings, titleOf } from './staff.ts';
+import { serverClock, sittings, titleOf } from './staff.ts';
 
 /** The screen's state: an exam, and the students of a section who sit it. */
 const openList = (exam: ExamRow) => ({
@@ -61,7 +61,7 @@ async function startAnew(open: Open, row: CheckingRow) {
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared ? lost : `Start anew: ${name}`, true))) return;
   let isOutdated = false;
-  await clear(open, key, 'reset', seenOf(row), () => {
+  await clear(open, key, 'reset', progressText(row), () => {
     isOutdated = true;
   });
   // The student has answered since the list came: the teacher is asked again, with what would be lost now.
@@ -87,7 +87,7 @@ function deviceButton(open: Open, row: CheckingRow) {
     return html`<button class="quiet" aria-label="Clear Device of ${row.name}"
       @click=${() => free(open, row)}>Clear Device</button>`;
   }
-  const isOver = clock.now() >= endOf(open.exam);
+  const isOver = serverClock.now() >= endOf(open.exam);
   if (isOver) return '';
   return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(open, row)}>Reset</button>`;
 }

@@ -6,7 +6,7 @@ import { account } from '../../../frame/session.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 
 /** The server's clock, which each list of exams sets. */
-export const clock = createServerClock();
+export const serverClock = createServerClock();
 
 /** Writing exams, and checking them. */
 export const exams = serviceOf(examService);

@@ -18,7 +18,7 @@ import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
 import { classLine, namesIn } from './reckoning.ts';
-import { clock, exams, titleOf } from './staff.ts';
+import { exams, serverClock, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
@@ -41,7 +41,7 @@ function load(change: Partial<typeof state> = {}) {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
     const reply = await ask(call, { cover: true });
     if (reply) {
-      clock.hear(reply.time);
+      serverClock.hear(reply.time);
       Object.assign(state, { writes: reply.writes, publishes: reply.publishes });
       void loadStats();
     }
