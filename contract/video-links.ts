@@ -3,7 +3,7 @@
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
 const siteHosts = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
-/** The id behind the path of a long link, as "/watch?v=..." or "/shorts/...". */
+/** The video's id in a long link. Its path has `first` and `second`: "/watch?v=WUvTyaaNkzM", "/shorts/WUvTyaaNkzM". */
 function idInPath({ searchParams }: URL, first: string, second: string) {
   if (first === 'watch') return searchParams.get('v');
   return /^(embed|shorts|live|v)$/.test(first) ? second : undefined;

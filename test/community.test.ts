@@ -11,6 +11,7 @@ async function open(person: Person, { number, account }: DemoPerson) {
 type Share = Awaited<ReturnType<typeof open>>;
 const post = (share: Share, text: string) => share.locator('li[data-post]').filter({ hasText: text });
 
+/** The code with which the server refuses a call, or 0. */
 const refusal = (call: Promise<unknown>) =>
   call.then(
     () => 0,
@@ -48,7 +49,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toContainText('1 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'true');
 
-  // Whoever sends a comment twice, as the first reply got lost, finds it there once.
+  // A comment that is sent again after a lost reply is there once.
   const comment = seen.getByPlaceholder('Your comments here...');
   await comment.fill('May we look at Saturn?');
   await nina.loseReply(callsOf(communityService, 'addComment'));
@@ -59,23 +60,23 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(comment).toHaveValue('');
   await expect(seen).toContainText('1 comment');
 
-  // The same record on the page and at home.
-  const own = post(writer, 'The telescope is here');
-  await expect(own).toContainText('1 love');
-  await own.getByRole('button', { name: '1 comment' }).click();
-  await expect(own).toContainText('Nina Paul');
-  await own.getByRole('button', { name: 'Comment options' }).click();
+  // The page and the home feed show the same counts.
+  const ownPost = post(writer, 'The telescope is here');
+  await expect(ownPost).toContainText('1 love');
+  await ownPost.getByRole('button', { name: '1 comment' }).click();
+  await expect(ownPost).toContainText('Nina Paul');
+  await ownPost.getByRole('button', { name: 'Comment options' }).click();
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
-  await expect(own).toContainText('0 comment');
+  await expect(ownPost).toContainText('0 comment');
   await writer.getByRole('button', { name: 'Back' }).click();
-  await expect(own).toContainText('0 comment');
-  await expect(own).toContainText('1 love');
+  await expect(ownPost).toContainText('0 comment');
+  await expect(ownPost).toContainText('1 love');
 
   await writer.getByRole('button', { name: 'Notifications, new' }).click();
   await writer.getByRole('button', { name: 'Nina Paul likes your post' }).click();
   await expect(writer.getByRole('heading', { name: 'Post' })).toBeVisible();
-  await own.getByRole('button', { name: 'Post options' }).click();
+  await ownPost.getByRole('button', { name: 'Post options' }).click();
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
   await expect(seen).toBeHidden();
@@ -134,7 +135,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   const { key } = await service.addPost(call);
   const first = page.getByRole('listitem').first();
   await expect(first).toContainText('Rooms have changed');
-  // Somebody else's love reaches also those whom it does not concern.
+  // Everybody who sees the post gets its new count, not only its author.
   await service.lovePost({ post: key, action: adding, author: '' });
   await expect(first).toContainText('1 love');
   await service.deletePost({ post: key });
@@ -197,8 +198,8 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     const { pages, posts } = await service.newPosts({ newest: '0' });
     const page = pages.find(({ name }) => name === 'Library Corner')!.key;
     const other = posts.find(({ author }) => author !== (who === people.isha ? 'Isha Nair' : 'Asha Rao'))!;
-    const { comments: left } = await service.comments({
-      post: posts.find(({ comments }) => comments)!.key,
+    const { comments } = await service.comments({
+      post: posts.find(one => one.comments)!.key,
     });
     const fields = {
       pages: [page],
@@ -217,14 +218,14 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       await refusal(service.addPage(form)),
       await refusal(service.changePage({ ...form, page, active: true, name: 'Library Corner' })),
       await refusal(service.showPostOnWebsite({ post: other.key, shown: true })),
-      await refusal(service.deleteComment({ comment: left[0]!.key })),
+      await refusal(service.deleteComment({ comment: comments[0]!.key })),
       await refusal(service.deletePost({ post: other.key })),
     ];
     expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
     if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
-    // Nobody changes another institute's pages, nor the institute's own page.
+    // Nobody changes another institute's pages, nor the institute's ownPost page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.closePage({ page: main, action: 'delete', type: 'S' }))).toBe(1001);
     expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(1001);
@@ -299,7 +300,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await maya.page.getByRole('button', { name: 'Confirm' }).click();
   await expect(maya.page.getByText('Your mail address is confirmed.')).toBeVisible();
 
-  // Whoever wants no more mail takes the address away again.
+  // Later the address can be removed in the profile.
   await maya.page.goto(server.url);
   await openAccount();
   const home = await maya.go('Erp');

@@ -1,7 +1,8 @@
 /**
- * Videos of the public video site: their pictures, and the form that links one.
+ * Videos of the public video site: their pictures, and the form that adds or changes a linked video.
  *
- *   linkVideo({ fields: [topicField], save: ({ video, title, topic }, written) => ... });   // or with the `edited` one
+ *   linkVideo({ fields: [topicField], save: ({ video, title, topic }, written) => ... });
+ *   linkVideo({ edited: video, age: '3 days ago', save: ... });
  */
 import './videos.css';
 import { html } from 'lit-html';
@@ -30,56 +31,60 @@ export const videoPicture = (picture: string) =>
     picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
   }</span>`;
 
-const noVideo = 'Please enter valid youtube link';
-interface Linked {
+const invalidLink = 'Please enter valid youtube link';
+interface LinkedVideo {
   id: string;
-  /** The id that the video site gave it. */
+  /** The video's id at the public video site. */
   video: string;
   title: string;
   picture: string;
 }
-const link = {
+const linkField = {
   name: 'link',
   label: 'Video Link',
   rule: text(1, 500),
-  check: text => (videoOf(text) ? undefined : noVideo),
+  check: text => (videoOf(text) ? undefined : invalidLink),
 } as const satisfies Field;
-const title = { name: 'title', label: 'Video Title', rule: text(1, 200) } as const satisfies Field;
+const titleField = { name: 'title', label: 'Video Title', rule: text(1, 200) } as const satisfies Field;
 
-interface Linking<Name extends string> {
-  /** The one that is changed, and how old it is; else one is added. */
-  edited?: Linked | undefined;
+interface LinkForm<Name extends string> {
+  /** The video to change. Without it the form adds a video. */
+  edited?: LinkedVideo | undefined;
+  /** The line below the title in the preview, "3 days ago". Without it today's date stands there. */
   age?: string | undefined;
-  /** What else is asked for, and what is there of it. */
+  /** Further fields of the form. `others` has the values that they start with. */
   fields?: readonly (Field & { name: Name })[];
   others?: Partial<Record<Name, string>> | undefined;
-  /** `written` says which fields were changed, and what stood there; `takeNewer` takes what somebody else has saved meanwhile. */
+  /**
+   * `written` has the names of the changed fields and the values that they had before. When a colleague has saved the
+   * video meanwhile, `takeNewer` puts the colleague's values into the form.
+   */
   save(
-    values: Record<Name, string> & Omit<Linked, 'id'>,
+    values: Record<Name, string> & Omit<LinkedVideo, 'id'>,
     written: Written & { changed: string; seen: string[] },
-    takeNewer: (newer: Linked, others?: Partial<Record<Name, string>>) => void,
+    takeNewer: (newer: LinkedVideo, others?: Partial<Record<Name, string>>) => void,
   ): Promise<unknown>;
 }
-export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: Linking<Name>) {
+export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: LinkForm<Name>) {
   const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([
-    link,
-    { ...title, changed: typed },
+    linkField,
+    { ...titleField, changed: showTitle },
     ...fields,
   ]);
-  const fieldsOf = ({ video, title }: Linked, others?: Partial<Record<Name, string>>) =>
+  const fieldsOf = ({ video, title }: LinkedVideo, others?: Partial<Record<Name, string>>) =>
     ({ link: addressOf(video), title, ...others }) as typeof form.values;
   if (edited) form.fill(fieldsOf(edited, others));
   const preview = store({ picture: edited?.picture ?? '', video: edited?.video ?? '', title: edited?.title ?? '' });
 
-  function typed(title: string) {
+  function showTitle(title: string) {
     preview.title = title.trim().toLowerCase();
   }
   async function load() {
     const video = videoOf(form.values.link);
-    if (!video) return form.showProblem('link', noVideo);
+    if (!video) return form.showProblem('link', invalidLink);
     const before = { ...form.values };
     const reply = await ask(site.siteData({ video }), { cover: true });
-    // Whoever types on meanwhile is right: this is another video's, or has a title already.
+    // With another link typed meanwhile, this reply is about the wrong video. A title typed meanwhile stays.
     if (!reply || form.values.link !== before.link) return;
     const found = readSiteData(reply.found);
     const title = form.values.title === before.title ? (found?.title ?? '') : form.values.title;
@@ -103,9 +108,11 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
       }`,
       async save(entered) {
         const video = videoOf(entered.link)!;
-        // A picture belongs to the video that it was loaded for.
         const changed = form.changed();
-        const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
+        const changedNames = changed.split(',');
+        // The server knows videos by their ids, so the former link is sent as an id too.
+        const seen = form.seen().map((text, index) => (changedNames[index] === 'link' ? (videoOf(text) ?? '') : text));
+        // The preview may show the picture of a link that was replaced since.
         const picture = video === preview.video ? preview.picture : '';
         return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, others) =>
           form.takeNewer(fieldsOf(newer, others)),

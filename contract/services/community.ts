@@ -3,11 +3,11 @@ import type { Choice } from '../kinds.ts';
 import type { OrgType } from '../records.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
-/** How many posts come at a time; fewer end a list. */
+/** The number of posts in a reply. Fewer mean that there are no older ones. */
 export const postsAtOnce = 15;
-/** Letters of a comment: all those of a post are read at once. */
+/** The most characters of a comment. There is a limit because all comments of a post are loaded at once. */
 export const longestComment = 5000;
-/** Text, link and picture of a post that shares a video stand in its text, joined by this. */
+/** Joins text, link and picture within the `text` of a post that shares a video. */
 export const videoJoiner = '@kq0431ov@';
 
 const posts =
@@ -16,24 +16,25 @@ const posts =
 /** Whom a page is for. */
 const reach = 'branch-A|institute-O' as const;
 export type PageReach = Choice<typeof reach>;
-/** Some servers name the main page of an institute by a letter of its own, which ours never sends. */
+/** Some servers send the kind "main" for an institute's main page. Ours sends "institute". */
 export const pageKind = `${reach}|main-X` as const;
-/** Such servers also send these letters: for pages that serve other parts of the system, and stand in no list. */
+/** Such servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
 export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
-/** `audience` and `owner` are ids of the branch or the institute; `toOwnerType` writes the last column. */
+/** `audience` and `owner` are ids of a branch or an institute. `toOwnerType` writes `ownerType`. */
 const pages =
   `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
-/** The type of the institute, and whether this is the page that it or its branch had from the beginning: "S@Y". */
+/** In a school "S@Y" for the page that each branch and the institute have from the beginning, "S@N" for other pages. */
 export const toOwnerType = (type: OrgType, isMain: boolean) => `${type}@${isMain ? 'Y' : 'N'}`;
 export const isMainPage = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.endsWith('@Y');
+/** The institute's type, "S" of "S@Y". */
 export const typeOfOwner = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.split('@')[0];
 
-/** A new post; a love or a comment on one's own post; a comment on a post that one has commented too. */
+/** `love` and `comment` are about the reader's own post, `laterComment` about one that the reader has commented on. */
 export const postNewsKind = 'post-N|love-L|comment-P|laterComment-C';
 export type PostNewsKind = Choice<typeof postNewsKind>;
 const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${postNewsKind}=comment time=cDt` as const;
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
-/** `branch` runs it; `reach` is the id of whom it is for: that branch, or the whole institute. */
+/** `branch` has made the promotion. `reach` is the id of whom it is for: that branch, or the whole institute. */
 const promotions = 'id branch reach colour heading subheading summary published:yes';
 
 export type PostRow = Row<typeof posts>;
@@ -42,11 +43,12 @@ export type PromotionRow = Row<typeof promotions>;
 export type NewsRow = Row<typeof news>;
 export type CommentRow = Row<typeof comments>;
 
-/** What a call says of a love or a comment: a page takes none back. */
+/** The `action` of every call that loves or comments. Pages know no call that takes a love back. */
 export const adding = 'A';
 
+/** The key and the time of what was added. */
 const made = { key: as<string>('xl'), time: as<string>('dt') };
-/** Changes of loves and comments answer how many there are now. */
+/** The number of loves or comments that the post has after the call. */
 const count = { count: as<number>() };
 
 export const communityService = service('dwrCommunityGroupService', {
@@ -54,7 +56,7 @@ export const communityService = service('dwrCommunityGroupService', {
     people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
   }),
-  /** Changes the caller's own mail address. Pages send the other two as well, and the server leaves them alone. */
+  /** Changes the caller's own mail address. Pages also send `alternate` and `person`, which the server ignores. */
   changeOwnMail: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
   newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
@@ -67,7 +69,7 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
   }),
-  /** Posts of the listed pages, or of the person there; or the notifications before the one there. */
+  /** `of` says whose keys `pages` has: those of pages, of a person, or of the oldest notification on the phone. */
   olderPosts: reads(
     'loadMorePost',
     'anyone',
@@ -86,7 +88,7 @@ export const communityService = service('dwrCommunityGroupService', {
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 
-  /** Loves and comments are always `adding`; the server knows the author. */
+  /** In this and the next call `action` is always `adding`. `author` is the post's; the server finds it by itself. */
   lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
   addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
     ...made,

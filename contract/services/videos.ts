@@ -7,16 +7,16 @@ export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = Choice<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
-/** `video` is the one that the caller has `watched` last. */
+/** `watched` is true when the caller has watched a video of the category; `video` is the id of the last one. */
 const categories =
   `id name reach:${videoReach} watched:yes? video? videos# audience:${videoAudience} language key=xd1` as const;
-/** `video` names it at the site. `published` in the app, `website` on the institute's. */
+/** `video` is the id at the public video site. `published` is for the app, `website` for the institute's website. */
 const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;
 export type LibraryVideo = Row<typeof videos>;
 
 const made = { id: as<number>('lastInsertId') };
-/** What the site says, as its own text; `contract/video-links.ts` reads it. */
+/** What the video site says about a video, as JSON for `readSiteData`. */
 const site = { found: as<string>('xl') };
 
 const category = `name:words100 language:text50 audience:${videoAudience} reach:${videoReach}` as const;

@@ -1,4 +1,4 @@
-/** The demo community: what an institute's families and teachers would find on its pages. */
+/** The community pages of the demo's two institutes, with posts, loves and comments. */
 import { toEntry } from '../../contract/attachments.ts';
 import { letterOf } from '../../contract/kinds.ts';
 import { pageKind, postNewsKind, videoJoiner } from '../../contract/services/community.ts';
@@ -17,9 +17,11 @@ interface DemoPage {
 interface DemoPost {
   page: string;
   by: string;
+  /** How many hours ago it was posted. */
   hours: number;
   text: string;
   picture?: string;
+  /** The people who love it: "Ravi Sen,Tara Sen". */
   loves?: string;
   comments?: [by: string, text: string][];
 }
@@ -301,7 +303,7 @@ const summitPosts: DemoPost[] = [
   },
 ];
 
-/** The page that came with an institute or a branch, as its office calls it. */
+/** Renames the main page, which each institute and branch has from the beginning. Answers the page's id. */
 const changeMainPage = (
   organisation: number,
   branch: number | null,
@@ -343,7 +345,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     });
   };
   const ids = new Map(pages.map(page => [page.name, addPage(page)]));
-  // The newest has the highest number, as everywhere.
+  // Newer posts need higher ids, so the oldest is added first.
   for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
     const writer = account(by);
     const posted = time - hours * hour;
@@ -385,7 +387,7 @@ export function fillCommunity({ main, lakeside, summit: classes }: Record<'main'
   fill(main, greenfield, greenfieldPosts);
   fill(classes, summit, summitPosts);
   store.change('community_page', { branch: lakeside }, { name: 'Lakeside Campus' });
-  // Everybody else has said already that there is no mail address.
+  // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
   store.run(
     `insert into mail_question(account, phone, time)
      select a.id, n.phone, 0 from account a join person n on n.id = a.person where n.phone <> '9000000061'`,

@@ -4,6 +4,7 @@ import { type VideoAudience, videoAudience } from '../../contract/services/video
 import { dayLength, now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
+/** A line has the video's id at the public video site, and its title. */
 const mathematics = `
 WUvTyaaNkzM The essence of calculus
 EK32jo7i5LQ Why do prime numbers make these spirals?

@@ -1,4 +1,4 @@
-/** Who sees, writes and manages what in the community, and who is told. */
+/** The community's pages, posts and comments: who sees and changes them, and who is notified. */
 import { communityCodes } from '../../contract/codes.ts';
 import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { holds } from '../../contract/rights.ts';
@@ -20,13 +20,13 @@ import { nameOfSql } from './names.ts';
 import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** Readers of these times expect a fraction of a second. */
+/** A time as the community's calls have it, "2027-04-01 07:30:00.0". Phones expect the fraction of a second. */
 export const timeText = (time: number) => `${wireTime(time)}.0`;
 
-/** Without a branch it is for the whole institute. */
 export interface Page {
   id: number;
   organisation: number;
+  /** Null when the page is for the whole institute. */
   branch: number | null;
   kind: string;
   /** 1 for the page that its branch or institute had from the beginning. */
@@ -38,24 +38,24 @@ export interface Page {
   created: number;
 }
 
-/** Runs the community: an administrator, or staff with the right to. */
+/** Whether the caller manages the community: administrators do, and staff with the right "share". */
 export const isManager = (caller: Caller) => holds(caller, 'share');
-/** Whether something is for the whole institute. A branch can have the same id: then the branch is meant. */
+/** Whether an id means the whole institute. When the caller's branch has the same id, the branch is meant. */
 export const namesInstitute = ({ organisation, branch }: Caller, id: string) =>
   id === String(organisation) && id !== String(branch);
-const runsPagesOf = (caller: Caller, branch: number | null) =>
+const managesPagesOf = (caller: Caller, branch: number | null) =>
   isManager(caller) && (branch === null || branch === caller.branch);
-/** The main page of the institute is there for good. */
+/** The main page of the whole institute can't be changed or deleted. */
 export const mayChangePage = (caller: Caller, { branch, main }: Page) =>
-  runsPagesOf(caller, branch) && !(branch === null && main);
-/** On pages of the head branch and of the whole institute nobody writes but those who run the community. */
+  managesPagesOf(caller, branch) && !(branch === null && main);
+/** Staff write on pages of their branch. Only managers write on those of the head branch and of the whole institute. */
 export function mayWriteOn(caller: Caller, page: Page) {
   if (isManager(caller)) return true;
   const hasAccess = caller.access !== '' && caller.access !== 'NA';
   return !caller.student && hasAccess && page.branch !== null && page.branch !== caller.head;
 }
 
-/** Who asks, for the statements below. Withdrawn pages are only for those who run the community. */
+/** The caller's values for the queries below. Withdrawn pages are only shown to managers. */
 export const sqlValues = (caller: Caller) => ({
   account: caller.account,
   organisation: caller.organisation,
@@ -89,7 +89,10 @@ export function pagesOf(caller: Caller): PageRow[] {
 const findPage = (caller: Caller, key: string) =>
   store.one<Page>(`${pagesSql} and g.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
 
-/** The refusal that says so when a post or page was deleted. What is there, but not for the caller, gets no reason. */
+/**
+ * The refusal for a post or page that was deleted. Undefined when the record exists but the caller may not see it: the
+ * caller then learns nothing about it.
+ */
 function refusalIfDeleted(kind: 'post' | 'page', key: string) {
   const id = reveal(kind, key);
   const table = kind === 'post' ? 'post' : 'community_page';
@@ -148,11 +151,11 @@ export const postRow = (row: StoredPost): PostRow => ({
   loved: !!row.loved,
 });
 
-/** In the place of an id before which posts or news are asked for. */
+/** Passed in place of an id where records before that id are wanted: it lets the newest ones through. */
 export const afterAll = Number.MAX_SAFE_INTEGER;
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
-/** Newest first: everything after a known post, and never fewer than fill a screen. */
+/** All posts after the one with the key `known`, but at least `least` posts. The newest comes first. */
 export const newestPosts = (caller: Caller, known: string, least: number) =>
   store
     .all<StoredPost>(
@@ -163,7 +166,10 @@ export const newestPosts = (caller: Caller, known: string, least: number) =>
     )
     .map(postRow);
 
-/** Posts before a known one, or the newest, of all pages on view or of the named ones. */
+/**
+ * Up to `most` posts that are older than the one with the key `anchor`, or the newest ones without an anchor. They are
+ * from the pages with the keys `pages`, or from all pages when that list is empty.
+ */
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(reveal('page', key) ?? 0));
   const before = anchor === undefined ? afterAll : postId(anchor);
@@ -184,32 +190,32 @@ export const postsOn = (caller: Caller, page: Page, most: number) =>
     })
     .map(postRow);
 
-/** A post that the caller may see. */
+/** Undefined when the caller may not see the post. */
 const findPost = (caller: Caller, key: string) =>
   store.one<StoredPost>(`${postsSql} and p.id = :id and (g.active = 1 or :manager)`, {
     ...sqlValues(caller),
     id: postId(key),
   });
 export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? refusalIfDeleted('post', key);
-/** A comment with its post. */
+/** A comment's id with its post. Undefined when the caller may not see the post. */
 export function commentByKey(caller: Caller, key: string) {
   const id = Number(reveal('comment', key) ?? 0);
   const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
   const post = comment && findPost(caller, opaque('post', comment.post));
   return post && { id, post };
 }
-/** The post as a list, which is empty when it isn't there for the caller. */
+/** The post as a list of one. The list is empty when the caller may not see the post. */
 export function postList(caller: Caller, key: string) {
   const post = findPost(caller, key);
   return post ? [postRow(post)] : [];
 }
-export const runsPageOf = (caller: Caller, post: StoredPost) => runsPagesOf(caller, post.page_branch);
+export const runsPageOf = (caller: Caller, post: StoredPost) => managesPagesOf(caller, post.page_branch);
 
 interface News {
   kind: PostNewsKind;
   post: number;
   comment?: number;
-  /** Left out: everybody who sees the post. */
+  /** The account that is notified. Without it, everybody who sees the post is. */
   recipient?: number;
 }
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
@@ -224,7 +230,7 @@ export function recordNews(caller: Caller, { kind, post, comment, recipient }: N
     created: now(),
   });
 }
-/** Newest first; `after` and `before` are keys of news that a page has. */
+/** The caller's notifications, newest first. `after` and `before` are keys of notifications that the phone has. */
 export function newsFor(
   caller: Caller,
   { after = '', before = '', most }: { after?: string; before?: string; most: number },
@@ -252,38 +258,41 @@ export function newsFor(
   }));
 }
 
-/** Has the devices of a branch, or of all branches, look for news. */
+/** Makes the devices of a branch ask for news. Null means all branches. */
 export function tellBranch({ type, organisation }: Caller, branch: number | null) {
   const place = branch === null ? { organisation } : { branch };
   notify([topicOf(type, { ...place, who: 'everybody' })], 'share');
 }
 
 const pauseMs = 5000;
-/** Branches that heard of new counts just now, and whether there are newer ones. */
-const resting = new Map<string, boolean>();
-/** New counts are for everybody who sees the post: told at once, but a popular post must not keep all devices busy. */
+/** Branches that were told less than `pauseMs` ago. The value is true when counts have changed again since then. */
+const pausing = new Map<string, boolean>();
+/**
+ * Makes the devices of everybody who sees a post ask for its new counts. A branch is told at once, then at most every 5
+ * seconds: otherwise a popular post would keep all devices busy.
+ */
 export function tellReaders(caller: Caller, branch: number | null) {
   const readers = `${caller.organisation} ${branch}`;
-  if (resting.has(readers)) {
-    resting.set(readers, true);
+  if (pausing.has(readers)) {
+    pausing.set(readers, true);
     return;
   }
-  resting.set(readers, false);
+  pausing.set(readers, false);
   tellBranch(caller, branch);
   setTimeout(() => {
-    const more = resting.get(readers);
-    resting.delete(readers);
-    if (more) tellReaders(caller, branch);
+    const hasChangedAgain = pausing.get(readers);
+    pausing.delete(readers);
+    if (hasChangedAgain) tellReaders(caller, branch);
   }, pauseMs).unref();
 }
-/** Has the devices of some accounts look for news. */
+/** Makes the devices of some accounts ask for news. */
 export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
   notify(
     [...accounts].map(account => topicOf(type, { account })),
     'share',
   );
 
-/* What is written */
+/* Saving and deleting */
 
 export const countOf = (table: 'post_love' | 'post_comment', post: number) =>
   store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
@@ -312,7 +321,7 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
 export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
 export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
   store.change('post', id, { website: Number(isShown) });
-/** Keeps one love of each person, however often it is sent, and answers whether it is new. */
+/** A person loves a post only once. Answers false when this love was saved before. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
   !!store.addIfMissing('post_love', { post: id, account });
 
@@ -323,7 +332,7 @@ export const newestComment = ({ id }: StoredPost) =>
   );
 export const commentatorsOf = ({ id }: StoredPost) =>
   store.all<{ author: number }>('select distinct author from post_comment where post = ?', id).map(row => row.author);
-/** `others`: who commented before, and hears of it as the post's author does. */
+/** `others` are the accounts that commented before. They are notified as the post's author is. */
 export const addComment = (
   caller: Caller,
   { id: post, author }: StoredPost,
@@ -351,7 +360,7 @@ interface PageFields {
   replies: boolean;
 }
 export const reachOf = ({ branch }: Pick<Page, 'branch'>): PageReach => (branch === null ? 'institute' : 'branch');
-/** The branch of a page that reaches so far. */
+/** The `branch` of a page with this reach: null for the whole institute. */
 export const branchFor = ({ branch }: Caller, reach: PageReach) => (reach === 'institute' ? null : branch);
 export const addPage = (caller: Caller, { reach, name, text, replies }: PageFields, time: number) =>
   store.add('community_page', {
@@ -364,13 +373,13 @@ export const addPage = (caller: Caller, { reach, name, text, replies }: PageFiel
     author: caller.account,
     created: time,
   });
-/** The page of the whole institute: there from the beginning, and called as the institute is. */
+/** Adds the main page of the whole institute, or renames it: it always has the institute's name. */
 export function keepInstitutePage(organisation: number, name: string) {
   const page = { organisation, kind: letterOf(pageKind, 'institute'), main: 1 };
   if (store.change('community_page', page, { name })) return;
   store.addWithoutId('community_page', { ...page, name, created: now() });
 }
-/** Each branch has a page of its own too. Where it is called as its institute is, the page says what it is. */
+/** Adds the main page of a new branch. Where branch and institute have one name, the branch's page is "Main Branch". */
 export function addBranchPage(branch: number) {
   const { organisation, name, institute } = store.one<{ organisation: number; name: string; institute: string }>(
     `select o.id organisation, b.name, o.name institute

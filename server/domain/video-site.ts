@@ -1,4 +1,4 @@
-/** Asks the public video site about its videos, and keeps for a day what it answered. */
+/** Asks the public video site about its videos, and caches each answer for a day. */
 import { isVideo, type SiteVideo, watchAddress } from '../../contract/video-links.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -10,7 +10,7 @@ const demoVideo: SiteVideo = { title: 'Demo: the video site is out of reach', pi
 
 type Row = Omit<SiteVideo, 'embeddable'> & { embeddable: number; time: number };
 
-/** Without an answer of today, what the site said before still counts. */
+/** What the site says about a video. If the site can't be asked again after a day, its last answer is used. */
 export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   if (!isVideo(id)) return undefined;
   const row = store.one<Row>('select title, picture, embeddable, time from site_video where id = ?', id);
@@ -27,12 +27,12 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   }
 }
 
-/** Nothing when the site does not know the video. */
+/** Undefined when the site does not know the video. */
 async function askSite(id: string): Promise<SiteVideo | undefined> {
   const answer = await fetch(`${settings.videoSite}?format=json&url=${encodeURIComponent(watchAddress(id))}`, {
     signal: AbortSignal.timeout(longestAnswerMs),
   });
-  // The owner wants this video to play on the site alone: the answer says no more of it.
+  // With this status the owner lets the video play on the site alone. Title and picture are not sent.
   if (answer.status === 401) return { title: '', picture: '', embeddable: false };
   if (!answer.ok) return undefined;
   const said = (await answer.json()) as { title?: string; thumbnail_url?: string };

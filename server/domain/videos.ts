@@ -1,4 +1,4 @@
-/** An institute's library of videos: who sees which, and who runs it. */
+/** An institute's library of videos, and who sees which of them. */
 import { letterOf } from '../../contract/kinds.ts';
 import { type VideoAudience, videoAudience } from '../../contract/services/videos.ts';
 import { store } from '../store/store.ts';
@@ -6,9 +6,9 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { isManager } from './community.ts';
 
-/** Without a branch it is for the whole institute. */
 export interface Category {
   id: number;
+  /** Null when the category is for the whole institute. */
   branch: number | null;
   name: string;
   language: string;
@@ -27,19 +27,19 @@ interface Video {
 }
 
 const audienceLetter = (audience: VideoAudience) => letterOf(videoAudience, audience);
-/** Who asks, for the statements below. */
+/** The caller's values for the queries below. */
 const sqlValues = (caller: Caller) => ({
   organisation: caller.organisation,
   branch: caller.branch,
   account: caller.account,
   manager: Number(isManager(caller)),
   everybody: audienceLetter('everybody'),
-  own: audienceLetter(caller.student ? 'students' : 'staff'),
+  ownAudience: audienceLetter(caller.student ? 'students' : 'staff'),
 });
-/** Whoever runs the community sees all that is for the branch. */
+/** Those who manage the community see every category of their branch, whatever its audience. */
 const isCategorySeenSql = `c.organisation = :organisation and (c.branch is null or c.branch = :branch)
-  and (c.audience in (:everybody, :own) or :manager = 1)`;
-/** Videos for colleagues need no publishing. */
+  and (c.audience in (:everybody, :ownAudience) or :manager = 1)`;
+/** Videos for staff or managers alone are visible without being published. */
 const isVideoSeenSql = `(v.published = 1 or :manager = 1
   or c.audience in ('${audienceLetter('staff')}', '${audienceLetter('managers')}'))`;
 
@@ -59,7 +59,7 @@ export const categoryOf = (caller: Caller, id: string) =>
 
 const videosSql = `select v.*, s.picture from library_video v join video_category c on c.id = v.category
   left join site_video s on s.id = v.video where ${isCategorySeenSql} and ${isVideoSeenSql}`;
-/** The newest first. */
+/** The videos of a category that the caller may see, newest first. */
 export const videosIn = (caller: Caller, { id }: Category) =>
   store.all<Video & { picture: string | null }>(`${videosSql} and v.category = :category order by v.id desc`, {
     ...sqlValues(caller),
@@ -68,7 +68,7 @@ export const videosIn = (caller: Caller, { id }: Category) =>
 export const libraryVideoOf = (caller: Caller, id: string) =>
   store.one<Video>(`${videosSql} and v.id = :id`, { ...sqlValues(caller), id });
 
-/** What a branch shows on its website, by category: whoever runs the community publishes each there by itself. */
+/** The videos on a branch's website, by category. A video is published there separately from the app. */
 export const websiteVideosOf = ({ branch, organisation }: { branch: number; organisation: number }) =>
   store.all<{ video: string; title: string; category: string; picture: string }>(
     `select v.video, v.title, c.name category, coalesce(s.picture, '') picture
@@ -99,6 +99,6 @@ export const publishVideo = ({ id }: Video, isPublished: boolean) =>
 export const showOnWebsite = ({ id }: Video, isShown: boolean) =>
   store.change('library_video', id, { website: Number(isShown) });
 export const removeVideo = ({ id }: Video) => store.run('delete from library_video where id = ?', id);
-/** The one that somebody watched last leads a category. */
+/** Remembers the video that somebody watched last in its category. */
 export const keepWatched = ({ account }: Caller, { category, id }: Video) =>
   store.upsert('watched_video', { account, category }, { video: id });

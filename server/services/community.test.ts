@@ -5,14 +5,14 @@ import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 
-test('one post stands on several pages, and whoever sees them finds it with its writer', async () => {
+test('a post on several pages is found there and in its writer’s timeline, by those who see the pages', async () => {
   // An administrator, a colleague of the branch, one of another branch, and one of another institute.
   const [asha, isha, leela, omar] = ['9000000001', '9000000011', '9000000012', '9000000009'].map(number =>
     actAs(number),
   );
-  const own = asha!.service(timelineService);
-  const person = (await own.contacts()).people[0]!.key;
-  const pages = (await own.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
+  const ashasService = asha!.service(timelineService);
+  const person = (await ashasService.contacts()).people[0]!.key;
+  const pages = (await ashasService.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
   const post = {
@@ -24,21 +24,21 @@ test('one post stands on several pages, and whoever sees them finds it with its 
     everyPage: false,
     owner: asha!.account.branch,
   };
-  await own.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
+  await ashasService.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
 
-  const seenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
+  const countSeenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
     (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
-  const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => seenBy(who, person, 'person')));
+  const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => countSeenBy(who, person, 'person')));
   assert.deepEqual(found, [2, 2, 0, 0]);
-  const { posts } = await own.postsOfPages({ pages: keys, flags: ['I', 'I'] });
+  const { posts } = await ashasService.postsOfPages({ pages: keys, flags: ['I', 'I'] });
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
-  const { pictures, documents } = await own.post({ key: person, of: 'person' });
-  const all = (await own.postedFiles({ person, kind: 'P', anchor: '0' })).files;
+  const { pictures, documents } = await ashasService.post({ key: person, of: 'person' });
+  const all = (await ashasService.postedFiles({ person, kind: 'P', anchor: '0' })).files;
   assert.deepEqual(pictures, all.slice(0, 4));
   assert.ok(all.length && !documents!.length);
-  assert.deepEqual((await own.postedFiles({ person, kind: 'P', anchor: all.at(-1)!.key })).files, []);
+  assert.deepEqual((await ashasService.postedFiles({ person, kind: 'P', anchor: all.at(-1)!.key })).files, []);
 });
 
 test('two who change a page at once lose nothing', async () => {

@@ -56,10 +56,13 @@ const maxFiles = 15;
 const recentNews = 50;
 const allNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
-/** The same comment again within this time is a try whose reply was lost: with its new count it looks like another call. */
-const tryTime = 5 * minute;
+/**
+ * The same comment again within this time is a retry after a lost reply. Phones send the post's number of comments too:
+ * when that has changed, the retry can't be recognised as a repeated call.
+ */
+const retryTime = 5 * minute;
 
-/** A page's fields as a form sends them, or nothing when they are wrong. */
+/** Trims and checks the fields of the page form. Undefined when they are not valid. */
 function readPage({ name, text, kind: reach }: { name: string; text: string; kind: PageReach }) {
   const trimmed = name.trim();
   if (trimmed.length < 3 || trimmed.length > 100 || text.length > 500) return undefined;
@@ -172,7 +175,7 @@ serve(timelineService, {
   },
 
   lovePost(caller, { post }) {
-    // Whoever loves a post twice, after a lost reply say, is told of once.
+    // The author is told once, also when the call comes again after a lost reply.
     if (love(caller, post)) {
       recordNews(caller, { kind: 'love', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
@@ -190,7 +193,7 @@ serve(timelineService, {
       ...countOf('post_comment', post.id),
     });
     const newest = newestComment(post);
-    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - tryTime)
+    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - retryTime)
       return answer(newest.id, newest.created);
     const others = commentatorsOf(post).filter(account => account !== post.author);
     const id = addComment(caller, post, { text: text.trim(), time, others });
@@ -221,7 +224,7 @@ serve(timelineService, {
     return countOf('post_comment', post.id);
   },
 
-  /** The first request gets the newest first; later ones the oldest first, since each goes on top of the list. */
+  /** The first reply has the newest first. Later ones have the oldest first: phones put each on top of their list. */
   news(caller, { newest }) {
     if (!reveal('news', newest)) return { news: newsFor(caller, { most: recentNews }) };
     return { news: newsFor(caller, { after: newest, most: allNews }).reverse() };
@@ -243,7 +246,7 @@ serve(timelineService, {
     const stored = { name: page.name, text: page.text, reach: reachOf(page) };
     const merged = withChanges(stored, entered, changed);
     changePage(caller, page, { ...merged, replies: sent.replies });
-    // Whoever it is no longer for has to hear of that too.
+    // Branches that lose the page are told as well, so that it leaves their lists.
     tellBranch(caller, page.branch === null ? null : branchFor(caller, merged.reach));
     return {};
   },

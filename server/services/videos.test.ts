@@ -9,7 +9,7 @@ import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
-/** The video site: it knows one video, and another that plays nowhere else. */
+/** Stands in for the video site. It knows two videos; "closed_____" may only be played there. */
 const asked: string[] = [];
 const site = createServer((request, answer) => {
   const video = /v%3D(.{11})/.exec(request.url!)![1]!;
@@ -30,8 +30,9 @@ test('videos reach those whom their category is for, once they are published', a
   const nina = actAs('9000000008');
   const leela = actAs('9000000012');
   const omar = actAs('9000000009');
-  const own = asha.service(videoService);
+  const ashasVideos = asha.service(videoService);
   const plays = { name: 'Plays', language: '', reach: 'branch' };
+  /** How many videos each of them sees in a category; undefined where the category is hidden. */
   const counts = (id: number) =>
     Promise.all(
       [asha, ravi, nina, leela, omar].map(async (who: ActingPerson) => {
@@ -39,39 +40,42 @@ test('videos reach those whom their category is for, once they are published', a
         return categories.find(one => one.id === String(id))?.videos;
       }),
     );
-  const id = (await own.addCategory({ ...plays, audience: 'students' })).id;
-  const video = (await own.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
+  const id = (await ashasVideos.addCategory({ ...plays, audience: 'students' })).id;
+  const video = (await ashasVideos.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
   assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ libraryVideo: video }), refused(commonCodes.notAllowed));
-  await own.publishVideo({ libraryVideo: video, place: 'app', published: true });
-  await own.changeCategory({ ...plays, audience: 'everybody', reach: 'institute', category: id, seen: [] });
+  await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: true });
+  await ashasVideos.changeCategory({ ...plays, audience: 'everybody', reach: 'institute', category: id, seen: [] });
   assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
-  await own.publishVideo({ libraryVideo: video, place: 'app', published: false });
-  await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'audience', seen: [] });
+  await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: false });
+  await ashasVideos.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'audience', seen: [] });
   assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
 
   const shownBy = ({ account }: ActingPerson) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );
-  await own.publishVideo({ libraryVideo: video, place: 'website', published: true });
+  await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
-  await own.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'reach', seen: [] });
+  await ashasVideos.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
-  // Pages of the version before name what stood in a choice by its letter.
+  // Pages of the previous version send the letters of choices in `seen`.
   const change = (seen: string[]) =>
-    own.changeCategory({ ...plays, audience: 'students', category: id, changed: 'audience,reach', seen });
+    ashasVideos.changeCategory({ ...plays, audience: 'students', category: id, changed: 'audience,reach', seen });
   await assert.rejects(change(['A', 'B']), refused(commonCodes.changedMeanwhile));
   await change(['E', 'B']);
   await change(['students', 'branch']);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
-    await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(commonCodes.notValid));
+    await assert.rejects(
+      ashasVideos.addVideo({ category: id, video: wrong, title: 'Rain' }),
+      refused(commonCodes.notValid),
+    );
   await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));
 });
 
-test('only what the video site said of a video is known of it, and for a day', async () => {
+test('the video site is asked once a day about a video', async () => {
   const ask = async (video: string) =>
     readSiteData((await actAs('9000000009').service(videoService).siteData({ video })).found);
   assert.deepEqual(await ask('open_______'), { title: 'Rain', picture: 'https://i.example/1.jpg', embeddable: true });

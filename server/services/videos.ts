@@ -29,7 +29,7 @@ async function siteData(video: string) {
   return found ? toSiteData(found) : '{}';
 }
 
-/** As its form has it. */
+/** A category as its form has it: with a `reach` in place of the branch's id. */
 interface Entered extends Omit<CategoryDetails, 'branch'> {
   reach: 'branch' | 'institute';
 }
@@ -43,11 +43,12 @@ const fromEntered = ({ branch }: Caller, { reach, ...details }: Entered): Catego
   ...details,
   branch: reach === 'institute' ? null : branch,
 });
-/** A page of the version before names what stood in a choice by its letter. */
+/** The fields of the category form that are choices, with the letters of their options. */
 const choices = new Map<string, string>([
   ['audience', videoAudience],
   ['reach', videoReach],
 ]);
+/** Turns the letters of choices into words: pages of the previous version send letters in `seen`. */
 function seenInWords(changed: string, seen: readonly string[]) {
   const names = changed.split(',');
   return seen.map((text, index) => {
@@ -102,7 +103,7 @@ serve(videoService, {
   },
   changeVideo(_, { libraryVideo, video, title, changed, seen }) {
     if (!isVideo(video)) return invalid;
-    // The form has a field for the link: so it names what was changed.
+    // `changed` has the names of the form's fields, where the video's field is `link`.
     const stored = { link: libraryVideo.video, title: libraryVideo.title };
     const merged = withSeenChanges(stored, { link: video, title }, changed, seen);
     if (!merged) return outdated;

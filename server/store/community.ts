@@ -1,4 +1,4 @@
-/** Pages of the institutes and what people do there. A page or post without a branch is for all branches. */
+/** The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. */
 import { watchFiles } from './files.ts';
 
 export const community = `
@@ -34,7 +34,8 @@ create table post_comment(
 create index post_comment_on on post_comment(post, id);
 create index post_comment_by_author on post_comment(author);
 
--- What people are told: a new post is for everybody who sees it, all else for one account.
+-- Notifications. Those about a new post have an organisation and are for everybody who sees the post.
+-- All others have a recipient.
 create table post_news(
   id integer primary key autoincrement, kind text not null, post integer not null references post on delete cascade,
   comment integer references post_comment on delete cascade, actor integer not null references account on delete cascade,

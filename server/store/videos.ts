@@ -1,6 +1,6 @@
-/** The videos of an institute, and what the public video site said of any. */
+/** The tables of the institutes' videos, and of what the public video site said about them. */
 export const videos = `
--- Without a branch it is for all of them.
+-- A category without a branch is for the whole institute.
 create table video_category(
   id integer primary key, organisation integer not null references organisation on delete cascade,
   branch integer references branch on delete cascade, name text not null, language text not null,
@@ -11,14 +11,14 @@ create table library_video(
   id integer primary key, category integer not null references video_category on delete cascade, video text not null,
   title text not null, published integer not null default 0, website integer not null default 0, time integer not null);
 create index library_video_in on library_video(category);
--- The last one that somebody watched in a category.
+-- The last video that somebody watched in a category.
 create table watched_video(
   account integer not null references account on delete cascade,
   category integer not null references video_category on delete cascade,
   video integer not null references library_video on delete cascade, primary key (account, category));
 create index watched_video_of on watched_video(video);
 create index watched_video_by_category on watched_video(category);
--- All institutes share this: nothing that anybody typed comes into it.
+-- Answers of the video site. All institutes share them, so no text that anybody typed is saved here.
 create table site_video(
   id text primary key, title text not null, picture text not null, embeddable integer not null, time integer not null);
 `;

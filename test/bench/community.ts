@@ -5,7 +5,7 @@ import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
 const postCount = 500;
-/** At first the feed stands still, so that what its start has left to do is not measured. */
+/** The first frames are not measured, because the page still finishes its start. */
 const frames = { still: 30, scrolled: 600 };
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {

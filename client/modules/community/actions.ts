@@ -1,4 +1,4 @@
-/** What a reader does with a post. The server's answer decides the counts. */
+/** What people do with a post: love it, comment on it, delete it, show it on the website. */
 import { communityCodes } from '../../../contract/codes.ts';
 import { adding } from '../../../contract/services/community.ts';
 import { name } from '../../frame/session.ts';
@@ -12,8 +12,8 @@ import { type Comment, community, forgetPost, isLoved, nextNumber, type Post, st
 import { isMine, rights, runsPageOf } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
-/** Somebody deleted the post meanwhile. */
-const ifGone = (post: Post) => ({
+/** Options for a call about a post: if somebody has deleted it, the post leaves the feeds and the reader is told. */
+const ifPostGone = (post: Post) => ({
   codes: {
     [communityCodes.postGone]: () => {
       forgetPost(post);
@@ -21,6 +21,7 @@ const ifGone = (post: Post) => ({
     },
   },
 });
+/** Changes a post. The new number keeps replies to earlier calls from putting the old counts back. */
 const changePost = (post: Post, fields: Partial<Post>) => {
   const changed: Partial<Post> = { ...fields, changedAt: nextNumber() };
   Object.assign(post, changed);
@@ -31,7 +32,7 @@ export async function love(post: Post) {
   post.loving = true;
   const reply = await ask(community.lovePost({ post: post.key, action: adding, author: post.authorKey }), {
     cover: false,
-    ...ifGone(post),
+    ...ifPostGone(post),
   });
   post.loving = false;
   if (!reply) return;
@@ -41,18 +42,18 @@ export async function love(post: Post) {
 }
 
 export async function loadComments(post: Post) {
-  const reply = await ask(community.comments({ post: post.key }), ifGone(post));
+  const reply = await ask(community.comments({ post: post.key }), ifPostGone(post));
   if (!reply) return;
   const thread = reply.comments.map(row => ({ ...row, at: serverTime(row.time) }));
   changePost(post, { thread, comments: thread.length });
 }
-/** Answers whether the server has the comment. */
+/** Answers true once the server has saved the comment. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  // After a lost reply the same comment has to go out as the same call, although the post may count it by now.
+  // A retry after a lost reply sends the count of the first try. With another count it would look like another comment.
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
-  const reply = await ask(call, { cover: false, ...ifGone(post) });
+  const reply = await ask(call, { cover: false, ...ifPostGone(post) });
   if (!isInDoubt()) post.countSent = undefined;
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
@@ -70,13 +71,13 @@ export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
 async function deletePost(post: Post) {
-  if (await ask(community.deletePost({ post: post.key }), { ...ifGone(post) })) forgetPost(post);
+  if (await ask(community.deletePost({ post: post.key }), { ...ifPostGone(post) })) forgetPost(post);
 }
 async function showOnWebsite(post: Post, website: boolean) {
   const call = community.showPostOnWebsite({ post: post.key, shown: website });
   if (await ask(call, { done: texts.updated })) changePost(post, { website });
 }
-/** On its page those who run the page may delete a post too. */
+/** Authors have options for their posts everywhere. On a page's own screen, those who manage the page have them too. */
 export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));
 export const showPostOptions = (post: Post) =>
   showMenu([

@@ -1,4 +1,4 @@
-/** What the device keeps of the community for each account: pages, the newest posts, loves, and when news were seen. */
+/** What the device keeps of the community for each account, as pages, posts, promotions and loves. */
 import { recordFromWire, recordToWire } from '../../../contract/replies.ts';
 import { type PageRow, type PostRow, type PromotionRow, pageKind } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
@@ -9,21 +9,23 @@ import { prepareTables, replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 
 const member = account.member;
-const mine = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });
+/** The condition that selects this account's rows. */
+const ofThisAccount = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });
 
-/** Works for every account of the device: the shell keeps one database. */
+/** All accounts on the device share these tables. */
 export const createTables = () => prepareTables([loves, pages, posts, seenNews]);
 
+/** Replaces all rows that this account has in a table. */
 function replace<C extends string>(table: Table<C | 'account'>, records: readonly { readonly [K in C]?: Value }[]) {
   const fields = (Object.keys(table.columns) as (C | 'account')[]).filter(field => field !== 'account') as C[];
   const values = records.map(record => [member, ...fields.map(field => record[field] ?? null)]);
   const columns = [table.columns.account, ...fields.map(field => table.columns[field])];
-  return sql(replaceRows(table.name, columns, values, mine(table)));
+  return sql(replaceRows(table.name, columns, values, ofThisAccount(table)));
 }
 const read = <Row>(table: Table<'account'>) =>
   rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
-/* The device has the wire's letters, which earlier versions and other pages read too. */
+/* The tables hold letters, as calls do: earlier versions of the app and other pages read the tables too. */
 const pageFields = { active: 'active:A/B', kind: `kind:${pageKind}` };
 const postFields = { shared: 'shared:yes' };
 const promotionFields = { published: 'published:yes' };
@@ -42,7 +44,7 @@ export const savePosts = (list: readonly PostRow[]) =>
 export const savedPosts = async () => (await read<object>(posts)).map(row => recordFromWire<PostRow>(row, postFields));
 
 const promotions = `promotions ${account.id}`;
-/** Not in the database, which answers too late for the first drawing. */
+/** Promotions are kept in `localStorage`: the database answers too late for the first drawing. */
 export const savePromotions = async (rows: readonly PromotionRow[]) =>
   storage.write(
     promotions,
@@ -61,7 +63,7 @@ export const saveLove = (post: string) =>
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
 export const saveSeen = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);
-/** When the notifications were opened last. */
+/** When this person last opened the notifications. */
 export async function savedSeen() {
   const [row] = await read<{ time: string }>(seenNews);
   return new Date((row?.time ?? '2019-01-01 00:00:00').replace(' ', 'T'));

@@ -1,4 +1,4 @@
-/** Writing a post. Text and files stay with the page that they were begun for, until a post was taken. */
+/** The form that writes a post. Its text and files are kept as a draft for the page until the server has the post. */
 import { html } from 'lit-html';
 import { type Attachment, toEntry } from '../../../contract/attachments.ts';
 import { fileKind, type Kind } from '../../../contract/files.ts';
@@ -32,10 +32,13 @@ interface NewPost {
   pages: readonly Page[];
   text: string;
   files?: readonly Attachment[];
-  /** For all branches. */
+  /** Whether the post is for all branches, not only for the writer's. */
   everywhere: boolean;
 }
-/** Answers whether the server has the post, which then stands in the feeds. Of several pages the reply tells of the last. */
+/**
+ * Answers true once the server has saved the post, which then appears in the feeds. On several pages it is saved as
+ * several posts; the reply has the id of the last one.
+ */
 export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
   const page = pages.at(-1)!;
   const call = community.addPost(
@@ -79,7 +82,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
   return true;
 }
 
-/** Opens a screen made for these pages: a post that is still on its way leaves the next one alone. */
+/** Opens a new form each time, so that a post which is still being sent can't empty or close the next one. */
 export function compose(...pages: Page[]) {
   const composer = composerFor(`post ${pages.map(({ id }) => id).join()}`, settings);
   const state = store({ everywhere: false });
@@ -92,7 +95,7 @@ export function compose(...pages: Page[]) {
     await closeScreen(screen);
   }
 
-  const reach = (everywhere: boolean, label: string) =>
+  const reachButton = (everywhere: boolean, label: string) =>
     html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
       state.everywhere = everywhere;
     }}>${label}</button>`;
@@ -108,7 +111,7 @@ export function compose(...pages: Page[]) {
           rights.manages
             ? html`<div class="reach"><span id="reach">Applicable for</span>
                 <span class="choices" role="radiogroup" aria-labelledby="reach">
-                  ${reach(false, 'This Branch')}${reach(true, 'All Branches')}</span></div>`
+                  ${reachButton(false, 'This Branch')}${reachButton(true, 'All Branches')}</span></div>`
             : ''
         }
         ${composer.view()}

@@ -21,12 +21,12 @@ const form = createForm([
   },
   { name: 'none', label: 'I do not have an Email Id', kind: 'check', changed: () => clear('email') },
 ]);
-/** Whoever types an address has one, and whoever has none needs no address: the one takes back the other. */
-function clear(other: 'email' | 'none') {
-  form.values[other] = '';
+/** Typing an address takes the tick from "I do not have an Email Id", and that tick empties the address. */
+function clear(field: 'email' | 'none') {
+  form.values[field] = '';
 }
 
-/** Names at this provider have at least four letters: who types a shorter one has made a mistake. */
+/** This provider's addresses have at least four letters before the "@", so a shorter one is a typing mistake. */
 const isTooShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
 
 function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {

@@ -1,4 +1,4 @@
-/** The feed of all pages: live, or from the device while the server can't be reached. */
+/** The first screen: promotions and the feed of all pages. Until the server answers, it shows the posts last seen. */
 import { html } from 'lit-html';
 import { postsAtOnce } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
@@ -34,21 +34,23 @@ import {
 import { isListed, rights } from './rights.ts';
 
 const view = store({
-  /** The server has answered: what the device kept is no longer needed. */
+  /** Whether the server has answered since the page was opened. */
   live: false,
+  /** Whether the last request for new posts failed. */
   failed: false,
+  /** The posts kept on the device, which are shown until `live`. */
   cached: [] as Post[],
 });
 
 /**
- * Forgets posts that somebody has deleted: those that were on view when the server was asked and did not come again,
- * though the reply reaches back as far as they do.
+ * Removes posts that somebody has deleted: they were in the feed before the request and are missing in the reply,
+ * although the reply has older posts too.
  */
-function dropGone(before: readonly string[], came: readonly string[]) {
-  const oldest = came.length < postsAtOnce ? 0 : Number(came.at(-1));
-  const gone = before.filter(id => !came.includes(id) && Number(id) >= oldest);
+function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[]) {
+  const oldest = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
+  const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldest);
   homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
-  // Posts of a withdrawn page are still on it, for those who run it.
+  // Posts of a withdrawn page only leave the feed: those who manage the page still read them there.
   const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
   for (const id of gone) {
     if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
@@ -56,7 +58,7 @@ function dropGone(before: readonly string[], came: readonly string[]) {
 }
 
 export const refreshFeed = refresher(async () => {
-  const before = homeFeed.ids;
+  const idsBefore = homeFeed.ids;
   const asked = nextNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
@@ -67,8 +69,8 @@ export const refreshFeed = refresher(async () => {
   state.promotions = reply.promotions;
   void savePromotions(reply.promotions);
   const ids = keepPosts(reply.posts, asked);
-  dropGone(
-    before,
+  dropDeleted(
+    idsBefore,
     reply.posts.map(({ id }) => id),
   );
   showInFeeds(ids);
@@ -77,7 +79,7 @@ export const refreshFeed = refresher(async () => {
   view.cached = [];
   void savePages(reply.pages);
   void savePosts(reply.posts);
-  // Comments that are on view grow with their count.
+  // Where comments are on view and their number has changed, they are loaded again.
   for (const id of ids) {
     const post = posts.get(id);
     if (post?.thread && post.thread.length !== post.comments) void loadComments(post);
@@ -85,10 +87,10 @@ export const refreshFeed = refresher(async () => {
   return false;
 });
 
-// The promotions that the device knows are there from the first drawing on: else they would push the posts down later.
+// Promotions are shown from the first drawing on: appearing later, they would push the posts down.
 state.promotions = savedPromotions();
 
-/** What the device kept shows until the server answers. */
+/** Shows the pages and posts kept on the device, unless the server has answered already. */
 export async function showCached() {
   const [pages, rows] = await Promise.all([savedPages(), savedPosts()]);
   if (view.live) return;
@@ -96,33 +98,33 @@ export async function showCached() {
   view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
 }
 
-const retry = () =>
+const loadingFailed = () =>
   html`<p class="hint" role="status">The newest posts could not be loaded.
     <button class="quiet" @click=${refreshFeed}>Try again</button></p>`;
 const unconnected = () =>
   html`<div class="nothing">${icon('refresh')}<b>No internet connection</b>
     <p>Posts appear as soon as you are connected again.</p></div>`;
 
-/** Until the server has answered: what the device kept, and why there is no more. */
-function kept() {
+/** The feed until the server has answered: cached posts, and the reason why there are no newer ones. */
+function cachedFeed() {
   const { cached, failed } = view;
   const list = cached.length ? postList(cached, { cached: true }) : '';
   if (!connection.online) return list || unconnected();
-  if (failed) return html`${retry()}${list}`;
+  if (failed) return html`${loadingFailed()}${list}`;
   return list || skeleton();
 }
 function feed() {
   const list = postsOf(homeFeed);
   if (list.length) return postList(list, { open: openPage });
-  if (!view.live) return kept();
+  if (!view.live) return cachedFeed();
   return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
     <p>What your institute posts on its pages appears here.${
       isAdmin ? ' Classes, staff and students are set up in Erp.' : ''
     }</p></div>`;
 }
 
-/** Stands beside the promotions, for those who run the community. */
-const addPromotion = () =>
+/** The button above the feed that adds a promotion, for those who manage the community. */
+const addPromotionButton = () =>
   rights.manages
     ? html`<div class="quick-add"><button @click=${writePromotion}>${icon('plus')}Promotion</button></div>`
     : '';
@@ -142,10 +144,11 @@ export const homeScreen: Screen = {
     { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
   ],
   view: () =>
-    html`<div class="scroll" @scroll=${onScroll(homeFeed)}>${banners()}${addPromotion()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${homeFeed.loading ? skeleton(1) : ''}</div>`,
+    html`<div class="scroll" @scroll=${onScroll(homeFeed)}>${banners()}${addPromotionButton()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${homeFeed.loading ? skeleton(1) : ''}</div>`,
 };
 
-const openOnly = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openOnly(tab);
+const openWithoutTabs = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(tab);
+/** The entries of the side menu in wide windows. */
 export const menu = () => [
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
@@ -153,9 +156,9 @@ export const menu = () => [
   {
     name: 'pages',
     label: 'Pages',
-    open: openOnly('Pages'),
+    open: openWithoutTabs('Pages'),
     entries: [
-      { name: 'all', label: 'All', open: openOnly('Pages') },
+      { name: 'all', label: 'All', open: openWithoutTabs('Pages') },
       ...state.pages
         .filter(page => page.active && isListed(page))
         .map(page => ({ name: page.id, label: page.name, open: () => openPage(page) })),
@@ -164,9 +167,9 @@ export const menu = () => [
   {
     name: 'promotions',
     label: 'Promotions',
-    open: openOnly('Promotion'),
+    open: openWithoutTabs('Promotion'),
     entries: [
-      { name: 'all', label: 'All', open: openOnly('Promotion') },
+      { name: 'all', label: 'All', open: openWithoutTabs('Promotion') },
       ...published().map(promotion => ({
         name: promotion.id,
         label: promotion.heading,

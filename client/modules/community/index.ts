@@ -24,12 +24,12 @@ startPage({
   callbacks: { rfshPollNot: refresh },
 });
 if (WEB) startMenu('Share', homeScreen, menu);
-// "5 minutes ago" grows older while somebody looks.
+// Texts such as "5 minutes ago" are brought up to date each minute.
 setInterval(redraw, 60_000);
 
-// People open the page for its posts: they are asked for first.
+// Posts are requested before anything else, because people open the page to read them.
 void refreshFeed();
-// The database works in the order of its jobs: nobody needs to wait for the tables.
+// The database runs its jobs in order, so the queries below find the tables without waiting here.
 void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.loves = new Set([...state.loves, ...loves]);

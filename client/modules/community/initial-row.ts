@@ -1,4 +1,4 @@
-/** The row of a page or a promotion, with the first letter of its name. It is faded while only its makers see it. */
+/** A row for a page or a promotion, with the first letter of its name. */
 import { html } from 'lit-html';
 import { hueOf } from '../../kit/avatar.ts';
 import { icon } from '../../kit/icons.ts';
@@ -6,6 +6,7 @@ import { icon } from '../../kit/icons.ts';
 interface InitialRow {
   name: string;
   note: string;
+  /** Whether the page or promotion is published. The row of one that isn't is faded. */
   shown: boolean;
   open(): unknown;
 }

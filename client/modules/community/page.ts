@@ -1,4 +1,4 @@
-/** One page's posts, or the one post that a notification is about. */
+/** The screen of a page with its posts, and the screen of a single post, which notifications open. */
 import { html } from 'lit-html';
 import { postsAtOnce } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
@@ -24,6 +24,7 @@ import { moduleTexts } from './texts.ts';
 
 const write = async (page: Page) => (await import('./compose.ts')).compose(page);
 
+/** The open screens of pages, by the page's id. */
 const screens = new Map<string, Screen>();
 
 function screenOf(page: Page): Screen {
@@ -70,7 +71,7 @@ function screenOf(page: Page): Screen {
   };
 }
 
-/** Opens a page; the one that is on view already stays as it is. */
+/** Opens a page, unless its screen is on top already. */
 export function openPage(page: Page) {
   const open = screens.get(page.id);
   if (open && isOnTop(open)) return;

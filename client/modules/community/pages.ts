@@ -30,23 +30,23 @@ const changePage = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
 };
 
-/** The form's values as they travel and as a page has them. */
-function toFields({ name, reach }: typeof form.values) {
+/** The fields that follow from the form, as both calls and page records have them. */
+function pageFieldsOf({ name, reach }: typeof form.values) {
   if (reach === 'institute')
     return { name, kind: 'institute', owner: account.organisation, audience: account.organisation } as const;
   return { name, kind: 'branch', owner: account.branch, audience: '0' } as const;
 }
-const adding = formScreen({
+const addScreen = formScreen({
   title: 'Add Page',
   form,
   buttonLabel: 'Submit',
   closesAfterSave: true,
   async save(entered) {
-    const fields = toFields(entered);
+    const fields = pageFieldsOf(entered);
     const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: true }, form);
     const reply = await ask(call);
     if (!reply) return false;
-    const made = {
+    const added = {
       id: reply.id,
       key: reply.key,
       time: reply.time,
@@ -54,19 +54,19 @@ const adding = formScreen({
       author: name,
       text: '',
     };
-    // A push message may have brought it already.
-    const others = state.pages.filter(page => page.id !== made.id);
-    state.pages = [...others, { ...fields, ...made, active: true, ownerType: toOwnerType(account.type, false) }];
+    // After a push message the page may be in the list before this reply arrives.
+    const others = state.pages.filter(page => page.id !== added.id);
+    state.pages = [...others, { ...fields, ...added, active: true, ownerType: toOwnerType(account.type, false) }];
     return true;
   },
 });
-const editing = (page: Page) =>
+const createEditScreen = (page: Page) =>
   formScreen({
     title: 'Edit Page',
     form,
     closesAfterSave: true,
     async save(entered) {
-      const fields = toFields(entered);
+      const fields = pageFieldsOf(entered);
       const { key, active, text } = page;
       const call = community.changePage({
         ...fields,
@@ -85,7 +85,7 @@ const editing = (page: Page) =>
 function openForm(page?: Page) {
   if (page) form.begin(`page ${page.id} details`, { name: page.name, reach: page.kind });
   else form.begin('page new');
-  go(page ? editing(page) : adding);
+  go(page ? createEditScreen(page) : addScreen);
 }
 
 const closePage = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
@@ -140,15 +140,15 @@ const chooseTab = () =>
   tabBar(tabs, view.tab, tab => {
     view.tab = tab;
   });
-function open(tab: Tab, title: string, above: () => unknown) {
+function openList(tab: Tab, title: string, viewTabs: () => unknown) {
   Object.assign(view, { filter: '', tab });
   go({
     title,
     actions: () => (rights.manages ? [addAction()] : []),
-    view: () => html`${search()}${above()}
+    view: () => html`${search()}${viewTabs()}
       <div class="scroll">${view.tab === 'Pages' ? list() : promotionList(view.filter.trim())}</div>`,
   });
 }
-export const openPages = () => open('Pages', 'Pages', chooseTab);
-/** Without tabs: the menu of wide windows has an entry for each. */
-export const openOnly = (tab: Tab) => open(tab, tab, () => '');
+export const openPages = () => openList('Pages', 'Pages', chooseTab);
+/** Opens one of the two lists alone: the side menu of wide windows has an entry for each, so no tabs are needed. */
+export const openWithoutTabs = (tab: Tab) => openList(tab, tab, () => '');

@@ -29,12 +29,15 @@ import { type Comment, isLoved, type Page, type Post, state } from './records.ts
 import { rights } from './rights.ts';
 import { countText, timeSince } from './words.ts';
 
-/** The post of each text on view. */
-const owners = new WeakMap<Element, Post>();
-/** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
+/** The post that each text element on the screen belongs to. */
+const postOfText = new WeakMap<Element, Post>();
+/**
+ * Finds out which texts are cut off and need a "Read more". All texts of a drawing are measured together: an observer
+ * for each of them would slow down scrolling.
+ */
 function measure(texts: Iterable<Element>) {
   for (const text of texts) {
-    const post = owners.get(text)!;
+    const post = postOfText.get(text)!;
     // A text that was unfolded on another screen can be folded here too.
     const isLong = post.isUnfolded || text.scrollHeight > text.clientHeight + 2;
     if (post.isLong !== isLong) post.isLong = isLong;
@@ -45,22 +48,22 @@ function measureAll() {
   measure(unmeasured);
   unmeasured.clear();
 }
-// Beside another module the page is a narrow column.
+// Texts wrap differently when the width changes, as when this page becomes a column beside another module.
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
-const watches = new WeakMap<Post, (text?: Element) => void>();
-/** The same callback each time: a new one would be called at every drawing of the post. */
+const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
+/** Has a post's text measured once it appears. A `ref` with a new callback would measure it again at each drawing. */
 function measured(post: Post) {
-  let found = watches.get(post);
-  if (!found) {
-    found = text => {
+  let callback = measureCallbacks.get(post);
+  if (!callback) {
+    callback = text => {
       if (!text) return;
       if (!unmeasured.size) queueMicrotask(measureAll);
       unmeasured.add(text);
-      owners.set(text, post);
+      postOfText.set(text, post);
     };
-    watches.set(post, found);
+    measureCallbacks.set(post, callback);
   }
-  return ref(found);
+  return ref(callback);
 }
 
 const textOf = (post: Post) => html`
@@ -81,7 +84,7 @@ const videoOf = ({ video }: Post) =>
 
 function pageOf(post: Post, open: PostPlace['open']) {
   const page = state.pages.find(({ id }) => id === post.pageId);
-  // A page can get another name after the post came.
+  // The page may have been renamed since the post was loaded.
   const name = page?.name ?? post.page;
   return open && page ? html`<button class="page" @click=${() => open(page)}>${name}</button>` : html`<b>${name}</b>`;
 }
@@ -109,12 +112,12 @@ const commentOf = (post: Post, comment: Comment) => {
   </li>`;
 };
 
-/** A comment that was begun is still there when the person comes back. */
-const draftOf = ({ id }: Post) => `comment on post ${id}`;
-const write = (post: Post) => (event: Event) => {
-  const draft = draftOf(post);
+/** The name under which an unsent comment is kept on the device. */
+const draftName = ({ id }: Post) => `comment on post ${id}`;
+const keepDraft = (post: Post) => (event: Event) => {
+  const draft = draftName(post);
   writeDraft(draft, typed(event));
-  // Who empties the field writes another comment next.
+  // After the field was emptied, the next text is a new comment and not a retry of the last one.
   if (!readDraft(draft)) forgetEntry(entryOf(draft));
 };
 const send = (post: Post) => async (event: SubmitEvent) => {
@@ -122,15 +125,15 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   const input = (event.target as HTMLFormElement).elements[0] as HTMLInputElement;
   const text = input.value.trim();
   if (!text) return input.focus();
-  // Whoever types on while the comment is on its way writes the next one, which stays.
+  // A text that is typed while the comment is being sent is the next comment: it stays in the field.
   const sent = input.value;
-  const draft = draftOf(post);
-  const empty = () => {
+  const draft = draftName(post);
+  const clearSent = () => {
     if (input.value !== sent) return;
     writeDraft(draft, '');
     input.value = '';
   };
-  if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => empty })) empty();
+  if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 
 const actionsOf = (post: Post) => html`
@@ -150,7 +153,7 @@ const actionsOf = (post: Post) => html`
     }
     <form class="act" @submit=${send(post)}>
       <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send"
-        maxlength=${longestComment} .value=${live(readDraft(draftOf(post)))} @input=${write(post)}>
+        maxlength=${longestComment} .value=${live(readDraft(draftName(post)))} @input=${keepDraft(post)}>
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
         post.files.some(({ name }) => ['image', 'video'].includes(fileKind(name)))
@@ -163,13 +166,13 @@ const actionsOf = (post: Post) => html`
 export interface PostPlace {
   /** What a tap on the page's name does; without it the name is plain text. */
   open?: (page: Page) => void;
-  /** On its page, those who run the page have options. */
+  /** Whether the post is shown on its page's own screen, where those who manage the page can delete it. */
   onPage?: boolean;
-  /** From the device, without a network: nothing can be done with it. */
+  /** Whether the post comes from the device's cache. It is then shown without any buttons. */
   cached?: boolean;
 }
 const minute = 60_000;
-/** Drawn anew only when something in it changed: a long feed must not cost a frame at every tap. */
+/** `guard` draws a post again only when its data has changed: otherwise a long feed would make every tap slow. */
 export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
   const drawnFrom = [
     ...Object.values(post),
@@ -193,7 +196,7 @@ export const postList = (posts: readonly Post[], place?: PostPlace) =>
     post => postView(post, place),
   )}</ul>`;
 
-/** Where posts will be. */
+/** Grey shapes in the place of posts that are still loading. */
 export const skeleton = (count = 3) =>
   html`<div class="posts" role="status" aria-label="Loading posts">${Array.from(
     { length: count },

@@ -1,4 +1,7 @@
-/** Whom something in the community is for: the people of this branch, or of all. Some calls name them by their ids. */
+/**
+ * The form field that asks whether something is for this branch or for all branches. Its values are "branch" and
+ * "institute", unless a form passes the ids of both, which its call needs.
+ */
 import type { Field } from '../../kit/form.ts';
 
 export const reachField = (branch = 'branch', institute = 'institute') =>

@@ -8,12 +8,13 @@ import { state } from './records.ts';
 import { isListed } from './rights.ts';
 
 const search = store({ text: '' });
-const found = () => {
+/** Undefined until something is typed. */
+const matchingPages = () => {
   const text = search.text.trim().toLowerCase();
   return text ? state.pages.filter(page => isListed(page) && page.name.toLowerCase().includes(text)) : undefined;
 };
 const results = () => {
-  const pages = found();
+  const pages = matchingPages();
   if (!pages) return html`<p class="hint">Type a part of a page’s name.</p>`;
   if (!pages.length) return html`<p class="hint">No records found</p>`;
   return html`<h2 class="section">GROUPS</h2><ul class="list">${pages.map(page => html`<li>${pageRow(page)}</li>`)}</ul>`;

@@ -11,5 +11,5 @@ const table = textTable(communityCodes, {
   pageGone: 'This page is no longer there.',
   noDetails: 'Error Fetching Details',
 });
-/** What the page itself says, and what the server's codes mean on it. */
+/** `moduleTexts` are shown by the page itself. `messages` has the text for each error code of the server. */
 export const { texts: moduleTexts, codes: messages } = table;

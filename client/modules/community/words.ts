@@ -1,21 +1,23 @@
-/** Ages and counts as the community writes them. */
+/** Texts for ages, "5 minutes", and for counts, "2 loves". */
 import { serverNow } from '../../device/clock.ts';
 
-const steps: [unit: string, size: number, next: number][] = [
+/** From `limit` on, a count is told in the next larger unit: "44 minutes", then "1 hour". */
+const units: [unit: string, seconds: number, limit: number][] = [
   ['minute', 60, 45],
   ['hour', 3600, 22],
   ['day', 86_400, 26],
   ['month', 2_629_800, 11],
   ['year', 31_557_600, Number.POSITIVE_INFINITY],
 ];
-/** How long ago a moment was: "5 minutes". A clock that runs late makes no future of it. */
+/** How long ago a moment was, "5 minutes". A moment in the future, seen by a late clock, is "a few seconds" ago. */
 export function timeSince(time: Date, now = serverNow()) {
-  const seconds = Math.round((now - time.getTime()) / 1000);
-  if (seconds < 45) return 'a few seconds';
-  for (const [unit, size, next] of steps) {
-    const count = Math.round(seconds / size);
-    if (count >= next) continue;
-    return count > 1 ? `${count} ${unit}s` : unit === 'hour' ? '1 hour' : `a ${unit}`;
+  const age = Math.round((now - time.getTime()) / 1000);
+  if (age < 45) return 'a few seconds';
+  for (const [unit, seconds, limit] of units) {
+    const count = Math.round(age / seconds);
+    if (count >= limit) continue;
+    if (count > 1) return `${count} ${unit}s`;
+    return unit === 'hour' ? '1 hour' : `a ${unit}`;
   }
   return '';
 }

@@ -1,4 +1,4 @@
-/** The published promotions over the feed. They turn by themselves, and can be swiped and stopped. */
+/** The banners of published promotions, above the feed. They move on by themselves; people can swipe or stop them. */
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { ref } from 'lit-html/directives/ref.js';
@@ -14,9 +14,9 @@ export const published = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pauseMs = 2500;
-/** Which banner is on view, and whether somebody has stopped them. */
+/** `at` is the index of the banner on view. `stopped` is true once somebody has stopped the banners. */
 const turning = store({ at: 0, stopped: false });
-/** The banners side by side; one fills the width. */
+/** The scrolling element with all banners side by side, each as wide as the element itself. */
 let strip: HTMLElement | undefined;
 let isTouched = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -33,7 +33,8 @@ function showNext() {
   if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
   wait();
 }
-const touches = {
+/** Banners stay still under a finger. */
+const touchListener = {
   passive: true,
   handleEvent(event: TouchEvent) {
     isTouched = event.touches.length > 0;
@@ -42,24 +43,25 @@ const touches = {
 };
 
 /**
- * Before the first banner stands a copy of the last, and after the last a copy of the first: so they can be swiped round
- * and round. Whoever has come to a copy is moved to the banner itself, unseen.
+ * Keeps `turning.at` up to date while the strip scrolls. The strip begins with a copy of the last banner and ends with
+ * a copy of the first, so that people can swipe round and round: once a copy fills the view, the strip jumps to the
+ * banner itself.
  */
-function follow() {
+function followScrolling() {
   if (!strip) return;
   const count = published().length;
   const width = strip.scrollWidth / (count + 2);
-  const place = strip.scrollLeft / width;
-  if (place < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
-  else if (place > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
-  const at = (Math.round(place) - 1 + count) % count;
-  // Also the same value would draw the page again.
+  const position = strip.scrollLeft / width;
+  if (position < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
+  else if (position > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
+  const at = (Math.round(position) - 1 + count) % count;
+  // Setting the field draws the page again, even when the value is the same.
   if (turning.at !== at) turning.at = at;
 }
 function start(element?: Element) {
   strip = element as HTMLElement | undefined;
   clearTimeout(timer);
-  // To ask for the width before the next frame would make the browser lay out the page once more.
+  // Reading the width before the next frame would make the browser lay out the page twice.
   requestAnimationFrame(() => {
     if (!strip) return;
     strip.scrollLeft = strip.clientWidth;
@@ -67,12 +69,12 @@ function start(element?: Element) {
   });
 }
 
-const link = (promotion: PromotionRow, isCopy = false) =>
+const bannerButton = (promotion: PromotionRow, isCopy = false) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
-const several = (all: readonly PromotionRow[]): TemplateResult => html`
-  <div class="strip" ${ref(start)} @scroll=${follow} @touchstart=${touches} @touchend=${touches} @touchcancel=${touches}>
-    ${link(all.at(-1)!, true)}${all.map(one => link(one))}${link(all[0]!, true)}</div>
+const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
+  <div class="strip" ${ref(start)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
+    ${bannerButton(all.at(-1)!, true)}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, true)}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;
   }}>${all.map((_, at) => html`<i class=${at === turning.at ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
@@ -81,5 +83,7 @@ export function banners() {
   const all = published();
   if (!all.length) return '';
   const ids = all.map(({ id }) => id).join();
-  return html`<section class="banners" aria-label="Promotions">${keyed(ids, all.length > 1 ? several(all) : link(all[0]!))}</section>`;
+  const view = all.length > 1 ? bannerStrip(all) : bannerButton(all[0]!);
+  // Other promotions get a strip of their own, which starts at the first banner.
+  return html`<section class="banners" aria-label="Promotions">${keyed(ids, view)}</section>`;
 }

@@ -1,4 +1,4 @@
-/** Details and contacts on a promotion's page. */
+/** The tabs "Details" and "Contact" of a promotion's page, and the forms that fill them. */
 import { html } from 'lit-html';
 import { isMail } from '../../../../contract/addresses.ts';
 import { phone, text } from '../../../../contract/rules.ts';
@@ -13,33 +13,34 @@ import type { Written } from '../../../remote/client.ts';
 import type { Page } from './open-promotion.ts';
 import { server } from './records.ts';
 
-interface Part<Name extends string> {
+interface Kind<Name extends string> {
+  /** The title of the form. */
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
   change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
   remove(id: string): Promise<unknown>;
-  /** The details, or the contacts, that stand on the page. */
-  all(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
+  /** The page's records of this kind; undefined until the page has loaded. */
+  recordsOf(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
 }
-/** The same form adds and changes them; the buttons stand beside each. */
-function createPart<Name extends string>({ title, fields, add, change, remove, all }: Part<Name>) {
+/** Makes the form that adds or changes a detail or a contact, and the buttons beside each of them. */
+function createEditor<Name extends string>({ title, fields, add, change, remove, recordsOf }: Kind<Name>) {
   type Values = Record<Name, string>;
-  const fieldsOf = (part: Values) => Object.fromEntries(fields.map(({ name }) => [name, part[name]])) as Values;
-  function write(page: Page, part?: Values & { id: string }) {
+  const fieldsOf = (record: Values) => Object.fromEntries(fields.map(({ name }) => [name, record[name]])) as Values;
+  function openForm(page: Page, record?: Values & { id: string }) {
     const form = createForm(fields);
-    form.begin(`${title} ${part?.id ?? `of ${page.id}`}`, part && fieldsOf(part));
+    form.begin(`${title} ${record?.id ?? `of ${page.id}`}`, record && fieldsOf(record));
     go(
       formScreen({
         title,
         form,
-        closesAfterSave: !!part,
+        closesAfterSave: !!record,
         async save(values: Values) {
-          if (!part) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
-          const { id } = part;
+          if (!record) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
+          const { id } = record;
           const call = change(id, { ...values, changed: form.changed(), seen: form.seen() });
           const saved = await page.save(call, texts.updated);
-          const newer = !saved && all(page)?.find(one => one.id === id);
+          const newer = !saved && recordsOf(page)?.find(one => one.id === id);
           if (newer) form.takeNewer(fieldsOf(newer));
           return saved;
         },
@@ -47,16 +48,16 @@ function createPart<Name extends string>({ title, fields, add, change, remove, a
     );
   }
   return {
-    write: (page: Page) => write(page),
-    tools: (page: Page, name: string, part: Values & { id: string }) => html`
-      <button class="tool" aria-label="Edit ${name}" @click=${() => write(page, part)}>${icon('edit')}</button>
+    add: (page: Page) => openForm(page),
+    buttons: (page: Page, name: string, record: Values & { id: string }) => html`
+      <button class="tool" aria-label="Edit ${name}" @click=${() => openForm(page, record)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await askSure(`Delete: ${name}`, true)) await page.save(remove(part.id));
+        if (await askSure(`Delete: ${name}`, true)) await page.save(remove(record.id));
       }}>${icon('bin')}</button>`,
   };
 }
 
-const detail = createPart({
+const detail = createEditor({
   title: 'Add Text',
   fields: [
     { name: 'heading', label: 'Heading', rule: text(1, 100) },
@@ -65,9 +66,9 @@ const detail = createPart({
   add: server.addDetail,
   change: (id, values) => server.changeDetail({ ...values, detail: id }),
   remove: id => server.deleteDetail({ detail: id }),
-  all: ({ content }) => content.value?.details,
+  recordsOf: ({ content }) => content.value?.details,
 });
-const contact = createPart({
+const contact = createEditor({
   title: 'Contact',
   fields: [
     { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: text(1, 100) },
@@ -84,17 +85,17 @@ const contact = createPart({
   add: server.addContact,
   change: (id, values) => server.changeContact({ ...values, contact: id }),
   remove: id => server.deleteContact({ contact: id }),
-  all: ({ content }) => content.value?.contacts,
+  recordsOf: ({ content }) => content.value?.contacts,
 });
-export const addDetail = detail.write;
-export const addContact = contact.write;
+export const addDetail = detail.add;
+export const addContact = contact.add;
 
 export const detailsView = (page: Page, isOwn: boolean) =>
   page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(page, one.heading, one) : ''}</div>
+            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.buttons(page, one.heading, one) : ''}</div>
             ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', { text: 'No details yet' }),
@@ -104,7 +105,7 @@ export const contactsView = (page: Page, isOwn: boolean) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.tools(page, one.remark, one) : ''}</div>
+            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.buttons(page, one.remark, one) : ''}</div>
             <p>${icon('people')}${one.name}</p>
             ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
             ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,

@@ -1,4 +1,4 @@
-/** The form of a promotion, under the banner that it makes. */
+/** The form that adds or changes a promotion. Above it stands the banner as it will look. */
 import './form.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -40,9 +40,9 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
 });
 
 type Form = ReturnType<typeof createPromotionForm>;
-type Saving = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
-function open(form: Form, saving: Saving) {
-  const fields = formScreen({ ...saving, look: 'promoting', form, closesAfterSave: true });
+type ScreenOptions = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
+function openForm(form: Form, options: ScreenOptions) {
+  const fields = formScreen({ ...options, look: 'promoting', form, closesAfterSave: true });
   go({
     ...fields,
     view() {
@@ -54,22 +54,22 @@ function open(form: Form, saving: Saving) {
   });
 }
 
-/** `next` leads on to the page of the one that was made. */
-export function addPromotion(next: (made: { id: string }) => unknown) {
+/** `openAdded` opens the page of the new promotion, once the form has closed. */
+export function addPromotion(openAdded: (added: { id: string }) => unknown) {
   const form = createPromotionForm();
   form.begin('promotion');
-  let made = '';
-  open(form, {
+  let addedId = '';
+  openForm(form, {
     title: 'Add Promotion',
     async save(entered) {
       const reply = await save(server.addPromotion(entered, form), texts.added);
       if (!reply) return false;
-      made = String(reply.id);
-      keep({ ...entered, id: made, branch: account.branch, published: false });
+      addedId = String(reply.id);
+      keep({ ...entered, id: addedId, branch: account.branch, published: false });
       return true;
     },
     afterLeaving: () => {
-      if (made) next({ id: made });
+      if (addedId) openAdded({ id: addedId });
     },
   });
 }
@@ -77,7 +77,7 @@ export function changePromotion(promotion: PromotionRow) {
   const { id } = promotion;
   const form = createPromotionForm();
   form.begin(`promotion ${id}`, fieldsOf(promotion));
-  open(form, {
+  openForm(form, {
     title: 'Edit Promotion',
     async save(entered) {
       const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });

@@ -1,4 +1,4 @@
-/** The pictures on a promotion's page. */
+/** The tab "Gallery" of a promotion's page. */
 import { html } from 'lit-html';
 import { addPictures } from '../../../kit/add-pictures.ts';
 import { showAttachments } from '../../../kit/attachments.ts';

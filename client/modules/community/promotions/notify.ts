@@ -1,4 +1,4 @@
-/** Telling the people whom a promotion is for something about it. */
+/** The tab "Notify" of a promotion's page: it sends messages to everybody whom the promotion is for, and lists them. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -20,15 +20,15 @@ export function createMessage({ id: promotion, content }: Page) {
       if (!form.isValid()) return;
       const sent = { ...form.values };
       const { text } = form.read();
-      const before = content.value?.notes.length ?? 0;
-      /** When only the reply was lost, it was sent: nobody should be told twice, or asked to try again. */
-      const orSent = async (error: unknown) => {
+      const countBefore = content.value?.notes.length ?? 0;
+      /** A failed call may have lost only its reply: if the message is listed now, it was sent. */
+      const succeedIfListed = async (error: unknown) => {
         await content.refresh();
-        if (content.value?.notes.slice(before).some(one => one.text === text)) return {};
+        if (content.value?.notes.slice(countBefore).some(one => one.text === text)) return {};
         throw error;
       };
       const call = server.announce({ promotion, text }, form);
-      if (!(await ask(call.catch(orSent), { done: texts.added, cover: true }))) return;
+      if (!(await ask(call.catch(succeedIfListed), { done: texts.added, cover: true }))) return;
       form.reset(sent);
       await content.refresh();
     },

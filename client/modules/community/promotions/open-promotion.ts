@@ -9,13 +9,13 @@ export function createPage(id: string) {
   return {
     id,
     content,
-    /** Nothing once it was deleted or withdrawn, also by somebody else. */
+    /** The promotion's row in the list; undefined once it was deleted, or withdrawn from people who can't change it. */
     current: () => state.promotions.find(one => one.id === id),
-    // Whoever taps a banner that was withdrawn meanwhile sees it go.
+    // Loading fails when the promotion was withdrawn meanwhile: reading the list again removes its banner.
     read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: readAgain })),
     /**
-     * Saves something on the page, which then has it, with whatever a colleague has changed meanwhile. When the reply was
-     * lost, it shows what has come.
+     * Answers whether the call succeeded. The page is read again in any case: a call may have saved something although
+     * its reply was lost, and colleagues may have changed the page too.
      */
     async save(call: Promise<unknown>, done?: string) {
       const saved = await ask(call, done ? { done } : {});

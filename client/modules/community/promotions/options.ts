@@ -1,4 +1,4 @@
-/** What those who run a promotion can do with it. */
+/** The options of a promotion, for those who may change it. */
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, showMenu } from '../../../kit/screens.ts';
@@ -16,7 +16,7 @@ async function remove({ id }: PromotionRow) {
   if (isGone) drop(id);
   return !!isGone;
 }
-/** The page of a promotion is closed `afterDeleting` it. */
+/** `afterDeleting` is called once the promotion is deleted: its page closes itself there. */
 export function showOptions(promotion: PromotionRow, afterDeleting: () => unknown = () => {}) {
   showMenu(
     [

@@ -1,4 +1,4 @@
-/** The page behind a banner: to be read, and for those who run it to be filled. */
+/** The page that a banner opens. Those who may change the promotion also fill the page here. */
 import './page.css';
 import { html } from 'lit-html';
 import { store } from '../../../kit/draw.ts';
@@ -33,29 +33,29 @@ const tabsOf = (page: Page) => {
   };
 };
 type Tab = keyof ReturnType<typeof tabsOf>;
-/** The next promotion opens with the same tab. */
+/** The selected tab, which stays selected for the next promotion that is opened. */
 const state = store({ tab: 'Details' as Tab });
 
 function screenOf(page: Page): Screen {
   const tabs = tabsOf(page);
-  function shown() {
+  function readState() {
     const promotion = page.current();
-    const runs = !!promotion && isOwn(promotion);
-    const names = (Object.keys(tabs) as Tab[]).filter(name => runs || name !== 'Notify');
-    return { promotion, runs, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
+    const mayChange = !!promotion && isOwn(promotion);
+    const names = (Object.keys(tabs) as Tab[]).filter(name => mayChange || name !== 'Notify');
+    return { promotion, mayChange, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
   }
   const screen: Screen = {
     title: 'Promotion',
     look: 'promotion',
     full: true,
     actions() {
-      const { promotion, runs, tab } = shown();
-      if (!promotion || !runs) return [];
+      const { promotion, mayChange, tab } = readState();
+      if (!promotion || !mayChange) return [];
       const options = () => showOptions(promotion, () => closeScreen(screen));
       return [tabs[tab].action, { label: 'Options', icon: 'more', run: options }];
     },
     view() {
-      const { promotion, runs, names, tab } = shown();
+      const { promotion, mayChange, names, tab } = readState();
       if (!promotion) return noRows('notice', { text: 'This promotion is no longer there.' });
       return html`${banner(promotion)}
       ${
@@ -68,7 +68,7 @@ function screenOf(page: Page): Screen {
       ${tabBar(names, tab, name => {
         state.tab = name;
       })}
-      <div class="tab" role="tabpanel" aria-label=${tab}>${tabs[tab].view(runs)}</div>`;
+      <div class="tab" role="tabpanel" aria-label=${tab}>${tabs[tab].view(mayChange)}</div>`;
     },
   };
   return screen;

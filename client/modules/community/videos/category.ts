@@ -20,10 +20,10 @@ const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 function createCategory({ id: category, name, audience, video: last }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
   const state = store({ watched: last ?? '' });
-  /** Colleagues see their videos at once. */
+  /** Videos for staff or managers alone are visible at once, without being published. */
   const needsPublishing = audience === 'everybody' || audience === 'students';
 
-  const link = (edited?: LibraryVideo) =>
+  const openForm = (edited?: LibraryVideo) =>
     linkVideo({
       edited,
       age: edited && ageOf(edited),
@@ -43,11 +43,11 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     });
 
   async function watch({ id, video, title }: LibraryVideo) {
-    // A colleague may have taken it away.
+    // The call fails when a colleague has deleted the video: then the list is loaded again.
     const reply = await ask(server.watch({ libraryVideo: id }), { failed: videos.refresh });
     if (!reply) return;
     state.watched = id;
-    // What the site says nothing of may well play here.
+    // The browser opens only videos that the site doesn't let us play. Without an answer from the site we try.
     if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
     else play(video, title);
   }
@@ -67,7 +67,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     const confirm = 'Are you sure ?';
     showMenu(
       [
-        { label: 'Edit', run: () => link(video) },
+        { label: 'Edit', run: () => openForm(video) },
         needsPublishing && {
           label: video.published ? 'Withdraw' : 'Publish',
           confirm,
@@ -97,22 +97,22 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
   const screen: Screen = {
     title: name,
     look: 'videos',
-    actions: () => (rights.manages ? [{ label: 'Add', run: () => link() }] : []),
+    actions: () => (rights.manages ? [{ label: 'Add', run: () => openForm() }] : []),
     view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
   };
   return { videos, screen };
 }
 
-/** Answers whether it could be opened. */
+/** Answers false when the videos could not be loaded. */
 export async function openCategory(category: VideoCategory) {
   const { videos, screen } = createCategory(category);
-  const call = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
-  if (!(await videos.load(async () => (await call())?.videos))) return false;
+  const request = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
+  if (!(await videos.load(async () => (await request())?.videos))) return false;
   go(screen);
   await drawn();
-  // Third from the top: so it is seen what came before.
-  const at = videos.rows.findIndex(({ id }) => id === category.video);
+  // The video that was watched last comes third from the top, so that the two before it are in sight too.
+  const lastIndex = videos.rows.findIndex(({ id }) => id === category.video);
   const rows = document.querySelectorAll('.videos:not(.covered) .record');
-  rows[at - 2]?.scrollIntoView({ behavior: gliding() });
+  rows[lastIndex - 2]?.scrollIntoView({ behavior: gliding() });
   return true;
 }

@@ -38,8 +38,8 @@ const createCategoryForm = () =>
     { ...reachField(), keptAfterSave: true },
   ]);
 const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name, language, audience, reach });
-/** Changes a category, or without one adds some. */
-function write(category?: VideoCategory) {
+/** Opens the form that changes a category. Without a category, the form adds new ones and stays open. */
+function openForm(category?: VideoCategory) {
   const form = createCategoryForm();
   if (category) form.begin(`videos ${category.id}`, fieldsOf(category));
   else form.begin('videos');
@@ -71,7 +71,7 @@ async function remove(category: VideoCategory) {
 const showOptions = (category: VideoCategory) =>
   showMenu(
     [
-      { label: 'Edit', run: () => write(category) },
+      { label: 'Edit', run: () => openForm(category) },
       { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(category) },
     ],
     category.name,
@@ -91,9 +91,9 @@ const row = (category: VideoCategory) => {
 };
 const screen: Screen = {
   title: 'Videos',
-  actions: () => (rights.manages ? [{ label: 'Add', run: () => write() }] : []),
+  actions: () => (rights.manages ? [{ label: 'Add', run: () => openForm() }] : []),
   view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
-  // Videos were added or watched, or a category was saved.
+  // Counts and marks change while a category is open, where videos are added and watched.
   refresh: () => {
     void categories.refresh();
   },

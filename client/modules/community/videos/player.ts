@@ -4,9 +4,9 @@ import { playerOf } from '../../../../contract/video-links.ts';
 import { backButton } from '../../../kit/back-button.ts';
 import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
-/** With its frame goes the sound. */
+/** Closing the overlay removes the player's frame, which also ends the sound. */
 export function play(video: string, title: string) {
-  // On a phone the whole screen would cover the way back.
+  // Only the web edition lets a video fill the screen: on a phone it would cover the Back button.
   const close = showOverlay(
     title,
     () => html`<header class="heading">
