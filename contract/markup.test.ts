@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { fromMarkup, toMarkup } from './markup.ts';
 
-test('texts travel as markup that shows them, and come back letter for letter', () => {
+test('escaped texts come back letter for letter', () => {
   const cases = [
     ['a > b', 'a &gt; b'],
     ['<b>x</b> & y', '&lt;b&gt;x&lt;/b&gt; & y'],

@@ -1,9 +1,9 @@
 /**
- * Texts of the module services travel as markup that shows them as they were typed, letter for letter: a reader that puts
- * one into a page runs nothing. What is to be read as markup is for whoever draws it.
+ * Texts in the modules' calls are escaped: a "<" travels as "&lt;". So a page that puts a received text into its markup
+ * shows the text as it was typed, and runs none of it.
  */
 
-/** A text that reads like an escape already gets its "&" escaped, and only that. */
+/** An "&" is only escaped where a typed text looks like an escape: "&lt;" becomes "&amp;lt;". */
 export const toMarkup = (text: string) =>
   text
     .replace(/&(?=(amp;)*(lt|gt);)/g, '&amp;')
@@ -17,7 +17,7 @@ export const fromMarkup = (markup: string) =>
         .replace(/&amp;(?=(amp;)*(lt|gt);)/g, '&')
     : markup;
 
-/** Texts of a value, changed wherever they stand; the caller's own lists and records stay as they are. */
+/** A copy of the value in which every text is changed, also those within its lists and records. */
 function mapTexts(value: unknown, change: (text: string) => string): unknown {
   if (typeof value === 'string') return change(value);
   if (Array.isArray(value)) return value.map(item => mapTexts(item, change));
@@ -26,7 +26,7 @@ function mapTexts(value: unknown, change: (text: string) => string): unknown {
   return value;
 }
 
-/** For the texts of calls on their way; some parts of the platform take them as they are. */
+/** Escapes what calls send and unescapes what they receive. Some services send plain texts: they pass false. */
 export const textsThatTravel = (asMarkup: boolean) => ({
   write: (value: unknown) => (asMarkup ? mapTexts(value, toMarkup) : value),
   read: (value: unknown) => (asMarkup ? mapTexts(value, fromMarkup) : value),

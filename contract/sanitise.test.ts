@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { sanitise, withoutTags } from './sanitise.ts';
 
-test('whole tags that are allowed are markup, without what they may not carry; all else is text', () => {
+test('allowed tags with both halves stay markup, without forbidden attributes; everything else is text', () => {
   const cases = [
     ['<b>x</b><br>y', '<b>x</b><br>y'],
     ['<b onclick="x()">q</b>', '<b>q</b>'],
@@ -22,14 +22,14 @@ test('whole tags that are allowed are markup, without what they may not carry; a
   for (const [text, markup] of cases) assert.equal(sanitise(text), markup);
 });
 
-test('a text without its tags says the same, and where its links lead', () => {
+test('a text without its tags keeps its words, and shows where its links lead', () => {
   const text = '<p>A &amp; <b>B</b></p><a href="https://a.in?b=1&c=2">Plan</a>, 3<4';
   assert.equal(withoutTags(text), 'A &amp; B\nPlan (https://a.in?b=1&c=2), 3<4');
 });
 
-test('a text full of opened tags is soon read', () => {
+test('a text full of start tags is read quickly', () => {
   const start = process.cpuUsage();
   sanitise(`<b>${'<constructor><i></u>'.repeat(20_000)}`);
-  // Neighbours on a busy machine don't count. Looking through all opened tags for each end took ten times as long.
+  // Only this process's own time counts. Searching all start tags for each end tag took ten times as long.
   assert.ok(process.cpuUsage(start).user < 4_000_000);
 });

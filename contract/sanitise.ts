@@ -1,4 +1,4 @@
-/** What may be markup in messages, posts and notices. None of it runs anything or makes a reader's device call an address. */
+/** The markup that messages, posts and notices may have. None of it runs a script or loads anything from an address. */
 
 const align = 'align valign';
 /** The tags, and the attributes that they may have. */
@@ -30,61 +30,64 @@ const plainTags =
   'mark nav ol p pre s section small span sub sup strong tt u ul';
 for (const tag of plainTags.split(' ')) allowed.set(tag, '');
 
-/** What can be a tag, or else a sign that looks like a part of one. */
-const signs = /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
+/** Finds everything that has the form of a tag, and each other "<" and ">". */
+const tagsAndBrackets =
+  /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
 const attributes = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
-/** These have no end. */
-const single = /^(br|hr|col|area)$/;
-/** Addresses of the web, mail and phone. */
-const isLive = /^(https?:|mailto:|tel:)/i;
+/** Tags without an end tag. */
+const withoutEndTag = /^(br|hr|col|area)$/;
+/** The addresses that a link may have: web, mail and phone. */
+const allowedAddress = /^(https?:|mailto:|tel:)/i;
 
-const asText = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;');
+const escapeBrackets = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
-/** A tag is made anew, of nothing but what it may have. */
-function tagOf(name: string, text: string) {
+/** Writes a start tag anew, with nothing but the attributes that it may have. */
+function startTag(name: string, text: string) {
   const known = allowed.get(name)!.split(' ');
   const written = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
     const attribute = word.toLowerCase();
     if (!known.includes(attribute)) return '';
     const value = (values.find(Boolean) ?? '').trim();
-    if (/^(href|cite)$/.test(attribute) && !isLive.test(value)) return '';
-    return ` ${attribute}="${asText(value).replace(/"/g, '&quot;')}"`;
+    if (/^(href|cite)$/.test(attribute) && !allowedAddress.test(value)) return '';
+    return ` ${attribute}="${escapeBrackets(value).replace(/"/g, '&quot;')}"`;
   });
   return `<${name}${written.join('')}>`;
 }
 
 /**
- * The markup of a text, safe to be drawn. A tag without its other half was meant to be read, as was every other "<":
- * "a<b and c>d" must not lose its middle.
+ * Turns a text into markup that is safe to draw. A start tag without an end tag is shown as text, like any other "<":
+ * otherwise "a<b and c>d" would lose its middle.
  */
 export function sanitise(text: string): string {
+  /** The start tags whose end tag has not come yet. */
   const opened: { name: string; at: number }[] = [];
-  /** Where each kind stands in it. */
-  const places = new Map<string, number[]>();
-  const meant = new Set<number>();
-  for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(signs)) {
+  /** For each tag name, the indexes of its start tags in `opened`. */
+  const openedByName = new Map<string, number[]>();
+  /** The positions in the text where real tags begin. */
+  const tagPositions = new Set<number>();
+  for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(tagsAndBrackets)) {
     const name = tag.toLowerCase();
     if (!allowed.has(name)) continue;
-    if (single.test(name)) meant.add(at);
+    if (withoutEndTag.test(name)) tagPositions.add(at);
     else if (!ends) {
-      if (!places.has(name)) places.set(name, []);
-      places.get(name)!.push(opened.push({ name, at }) - 1);
+      if (!openedByName.has(name)) openedByName.set(name, []);
+      openedByName.get(name)!.push(opened.push({ name, at }) - 1);
     } else {
-      const half = places.get(name)?.at(-1);
-      if (half === undefined) continue;
-      meant.add(opened[half]!.at).add(at);
-      // What was opened since and has no end was no tag.
-      while (opened.length > half) places.get(opened.pop()!.name)!.pop();
+      const start = openedByName.get(name)?.at(-1);
+      if (start === undefined) continue;
+      tagPositions.add(opened[start]!.at).add(at);
+      // Start tags between these two have no end tag, so they stay text.
+      while (opened.length > start) openedByName.get(opened.pop()!.name)!.pop();
     }
   }
-  return text.replace(signs, (sign, ends: string, name: string, written: string, at: number) => {
-    if (!meant.has(at)) return asText(sign);
-    return ends ? `</${name.toLowerCase()}>` : tagOf(name.toLowerCase(), written);
+  return text.replace(tagsAndBrackets, (sign, ends: string, name: string, written: string, at: number) => {
+    if (!tagPositions.has(at)) return escapeBrackets(sign);
+    return ends ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), written);
   });
 }
 
-const signsOf: Record<string, string> = { lt: '<', gt: '>', quot: '"', amp: '&' };
-/** The text alone, for where nothing is drawn: links tell where they lead. */
+const escapes: Record<string, string> = { lt: '<', gt: '>', quot: '"', amp: '&' };
+/** The text without markup, as mails have it. A link becomes "Plan (https://example.org)". */
 export const withoutTags = (text: string) =>
   sanitise(text.replace(/&/g, '&amp;'))
     .replace(/<a [^>]*?href="([^"]*)"[^>]*>(.*?)<\/a>/gs, (_, address: string, words: string) =>
@@ -92,4 +95,4 @@ export const withoutTags = (text: string) =>
     )
     .replace(/<(br|\/(p|div|li|tr|h\d))>/g, '\n')
     .replace(/<[^>]*>/g, '')
-    .replace(/&(lt|gt|quot|amp);/g, (_, name: string) => signsOf[name]!);
+    .replace(/&(lt|gt|quot|amp);/g, (_, name: string) => escapes[name]!);

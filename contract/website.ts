@@ -88,9 +88,9 @@ export const ticks = [
   'branch',
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
-/** Writes that text. */
+/** Writes the ticks as that text. */
 export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');
-/** Reads from that text which ticks are there. */
+/** Reads which ticks are set in that text. */
 export const readTicks = (letters: string): ReadonlySet<string> =>
   new Set(ticks.filter((_, at) => letters[at] === 'Y'));
 

@@ -3,6 +3,7 @@ import type { Locator } from '@playwright/test';
 import { websiteService } from '../contract/services/website.ts';
 import { callsOf, expect, type Person, people, test } from './fixture.ts';
 
+/** Opens the website's editor, and answers what the stories do with it. */
 async function edit(person: Person) {
   const home = await person.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
@@ -40,7 +41,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await mine.home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await expect(mine.home.getByRole('button', { name: 'Change Slide 1' })).toBeVisible();
 
-  // The other phone has known of nothing since it opened the page.
+  // The second phone opened the editor before the first one saved anything.
   await hers.section('Contact Us').click();
   await hers.tap('Save');
   await expect(hers.home.getByText('Can not be empty').first()).toBeVisible();
@@ -76,7 +77,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await mine.tap('Save');
   await mine.saved();
 
-  // Two on one text: nobody writes over what they have not read.
+  // Two people change the same field: the second one reads the newer text before overwriting it.
   await mine.tap('Back');
   await mine.tap('Back');
   await hers.tap('Back');
@@ -99,7 +100,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
   await expect(visitor.getByText('each child leaves school every day')).toBeVisible();
   await expect(visitor.getByRole('link', { name: 'Call 040 555 0001' })).toHaveAttribute('href', 'tel:0405550001');
-  // Nothing that is empty, and nothing of the app.
+  // Empty sections are left out, and the page has no access to the app's data.
   await expect(visitor.getByRole('navigation').getByRole('link')).toHaveText(['About us', 'Gallery', 'Contact']);
   expect(await visitor.evaluate(() => window.origin)).toBe('null');
   const width = (picture: Element) => (picture as HTMLImageElement).naturalWidth;
@@ -107,7 +108,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await visitor.getByRole('link', { name: 'Sports day' }).click();
   await expect(visitor.getByRole('img', { name: 'Sports day, picture 2 of 2' })).toBeVisible();
 
-  // A page that runs nothing can't be examined from within.
+  // The accessibility check is a script. The page's headers forbid scripts, so they are left out here.
   await visitor.route('**/site/1', async route => {
     const body = await (await route.fetch()).body();
     await route.fulfill({ body, contentType: 'text/html; charset=utf-8' });
@@ -148,7 +149,7 @@ test('what was saved while its reply got lost is on view, and there once', async
   await line.press('Enter');
   await expect(asha.page.getByText('This was saved already')).toBeVisible();
   await expect(added).toHaveText(['Small clases']);
-  // Taken back, which nobody hears either, it can be written anew.
+  // Once the feature is deleted, even without a reply, the same text can be added again.
   await asha.loseReply(callsOf(websiteService, 'saveFeature'));
   await tap('Delete Small clases');
   await tap('Yes');

@@ -1,17 +1,17 @@
 /**
- * The institute's website, as its office fills it in. A picture travels as a list of one file. Every change answers the
- * ticks as they are then.
+ * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something answers
+ * the new ticks.
  */
 import { joiner } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
-/** `readTicks` reads them. */
-const done = { ticks: as<string>('stat') };
+/** Which sections are filled in, as a text for `readTicks`. */
+const newTicks = { ticks: as<string>('stat') };
 const context = '$bid $otype $eovid';
-/** The fields that were changed, and what stood there: a newer text is not written over. */
+/** The changed fields' names, and the texts that they had before: a colleague's newer text is not overwritten. */
 const written = 'changed? seen[]';
-/** The two texts of "Why Us". */
+/** The two messages of "Why Us". */
 const message = 'section:message1-1|message2-2';
 
 interface Headings {
@@ -24,22 +24,22 @@ export function readHeadings(text: string | null): Headings {
   const [heading = '', subHeading = ''] = text?.split(joiner) ?? [];
   return { heading, subHeading };
 }
-/** So do the designs that can be chosen; there are none once one is. */
+/** The designs that can be chosen travel in one text too. It is null once a design is chosen. */
 export const joinDesigns = (designs: readonly string[]) => designs.join();
 export const readDesigns = (choice: string | null) => choice?.split(',') ?? [];
 
 export const websiteService = service(
   'dwrWebAdmService',
   {
-    ticks: reads('getStat', editors, context, done),
+    ticks: reads('getStat', editors, context, newTicks),
 
     /** `readHeadings` reads the headings. */
     slider: reads('getSlider', editors, context, {
       headings: as<string | null>('tmpDta'),
       pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
     }),
-    /** No picture empties the slot, "s1" to "s6". */
-    saveSlide: sets('setSlider', editors, `picture slot ${context} $status`, done),
+    /** `slot` is "s1" to "s6". An empty `picture` deletes the slide. */
+    saveSlide: sets('setSlider', editors, `picture slot ${context} $status`, newTicks),
     about: reads('getAbout', editors, context, {
       texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
@@ -48,85 +48,93 @@ export const websiteService = service(
       'setAbout',
       editors,
       `text section:about-A|aim-I|mission-M|vision-V|slider-SH ${context} $status ${written}`,
-      done,
+      newTicks,
     ),
 
     reasons: reads('getWhy', editors, context, { reasons: 'why: title=title? content=content? files=img?' }),
-    saveReason: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, done),
-    saveReasonPicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, done),
+    saveReason: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, newTicks),
+    saveReasonPicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
 
-    /** Programmes of the slots "1" to "3" are always there. */
+    /** The programmes 1 to 3 always exist. */
     programmes: reads('getProg', editors, context, {
       programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),
-    addProgramme: adds('addProg', editors, context, done),
-    saveProgramme: sets('setProg', editors, `title content age number ${context} $status ${written}`, done),
-    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${context}`, done),
-    deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', done),
+    addProgramme: adds('addProg', editors, context, newTicks),
+    saveProgramme: sets('setProg', editors, `title content age number ${context} $status ${written}`, newTicks),
+    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${context}`, newTicks),
+    deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', newTicks),
 
     features: reads('getFeat', editors, context, {
       features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
     }),
-    /** `slot`: "f1" to "f10", or nothing for the first free one. No text empties it. `seen`: what stood there. */
-    saveFeature: sets('setFeat', editors, `text slot ${context} $status seen?`, { ...done, slot: as<string>('xl') }),
+    /** `slot` is "f1" to "f10", or empty for a new feature. An empty `text` deletes it. `seen` is its former text. */
+    saveFeature: sets('setFeat', editors, `text slot ${context} $status seen?`, {
+      ...newTicks,
+      slot: as<string>('xl'),
+    }),
 
     admission: reads('getAdm', editors, context, { admission: 'adm: content=content? requirements=req? files=file?' }),
-    saveAdmission: sets('setAdm', editors, `content requirements $file ${context} $status ${written}`, done),
-    saveAdmissionFile: sets('setAdmFile', editors, `file ${context}`, done),
+    saveAdmission: sets('setAdm', editors, `content requirements $file ${context} $status ${written}`, newTicks),
+    saveAdmissionFile: sets('setAdmFile', editors, `file ${context}`, newTicks),
 
     contact: reads('getContact', editors, context, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
     }),
-    /** `other`: another address for mail, which stays as it is when it is left out. */
-    saveContact: sets('setContact', editors, `phone mail other days line1 line2 ${context} $status ${written}`, done),
+    /** `other` is a second mail address. An empty one leaves the stored address as it is. */
+    saveContact: sets(
+      'setContact',
+      editors,
+      `phone mail other days line1 line2 ${context} $status ${written}`,
+      newTicks,
+    ),
     socialPages: reads('getSocial', editors, context, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
     saveSocialPages: sets(
       'updSocial',
       editors,
       `twitter linkedin youtube facebook ${context} $status ${written}`,
-      done,
+      newTicks,
     ),
 
     albums: reads('selGal', editors, context, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
     addAlbum: adds('addGal', editors, `name ${context} $status`, {
-      ...done,
+      ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    renameAlbum: sets('updGal', editors, 'name album:websiteAlbum', done),
-    deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum', done),
-    /** `name` lists the one file of a picture, `xi` names the picture in `deletePicture`. */
+    renameAlbum: sets('updGal', editors, 'name album:websiteAlbum', newTicks),
+    deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum', newTicks),
+    /** `name` is the picture's file as a list, `xi` the id for `deletePicture`. */
     pictures: reads('selImg', editors, 'album:websiteAlbum', {
       albums: as<{ list: { name: string; xi: string }[] }[]>('gallery'),
     }),
-    addPictures: adds('addImg', editors, 'album:websiteAlbum pictures[]', done),
-    deletePicture: takesBack('delImg', editors, 'picture:websitePicture', done),
+    addPictures: adds('addImg', editors, 'album:websiteAlbum pictures[]', newTicks),
+    deletePicture: takesBack('delImg', editors, 'picture:websitePicture', newTicks),
 
     /** `readDesigns` reads the choice. */
     design: reads('getDesign', editors, context, {
       design: as<string>('themeCd'),
       choice: as<string | null>('isLocked'),
     }),
-    chooseDesign: sets('updateDesign', editors, `design $status ${context}`, done),
+    chooseDesign: sets('updateDesign', editors, `design $status ${context}`, newTicks),
 
     franchise: reads('selFran', editors, context, {
       details: 'vdoList: number heading content? id=xd',
       picture: as<string | null>('xl'),
     }),
     addDetail: adds('addFran', editors, `heading content ${context} $status`, {
-      ...done,
+      ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${written}`, done),
-    deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', done),
-    saveFranchisePicture: sets('setFranImg', editors, `picture ${context}`, done),
+    changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${written}`, newTicks),
+    deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', newTicks),
+    saveFranchisePicture: sets('setFranImg', editors, `picture ${context}`, newTicks),
 
     branches: reads('selBranch', editors, context, {
       branches: 'vdoList: _ name line1 line2? days phone mail map? id=xd',
     }),
     addBranch: adds('addBranch', editors, `name phone mail days line1 line2 map ${context} $status`, {
-      ...done,
+      ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
@@ -134,9 +142,9 @@ export const websiteService = service(
       'updBranch',
       editors,
       `branch:websiteBranch name phone mail days line1 line2 map ${written}`,
-      done,
+      newTicks,
     ),
-    deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch', done),
+    deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch', newTicks),
   },
   'Website',
 );

@@ -1,4 +1,4 @@
-/** The website of a branch that has filled in all of it: what visitors of the demo can look at. */
+/** The website of the demo's Lakeside branch, with content in most sections. */
 import { toStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
 import type { Form } from '../../contract/website.ts';
@@ -46,8 +46,8 @@ export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
     branch,
   )!;
   const upload = (name: string) => toStoredList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
-  const save = (section: string, number: number, own: Texts) => savePart({ branch, section, number }, own);
-  for (const [section, own] of Object.entries(texts)) save(section, 1, own);
+  const save = (section: string, number: number, changes: Texts) => savePart({ branch, section, number }, changes);
+  for (const [section, sectionTexts] of Object.entries(texts)) save(section, 1, sectionTexts);
   save('message1', 1, { files: upload('books') });
   save('admission', 1, {
     files: toStoredList([

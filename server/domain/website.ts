@@ -1,6 +1,6 @@
 /**
- * What an office says on its institute's website, in parts: each is a record of texts, and `files` among them lists its
- * files. Whoever saves names the part, so two people who write at once never undo each other.
+ * What an office says on its institute's website. It is stored in parts, each with texts; the text `files` lists its
+ * files. Every part is saved by itself, so people who work on different parts don't undo each other's changes.
  */
 import { readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { toTicks } from '../../contract/website.ts';
@@ -10,6 +10,7 @@ import { fileOf, ownFiles, type StoredFile } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
+/** Names a part. In a section with a single part, its number is 1. */
 export interface Place {
   branch: number;
   section: string;
@@ -27,18 +28,21 @@ export const websiteOf = (branch: number): Part[] =>
     )
     .map(part => ({ ...part, texts: JSON.parse(part.texts) }));
 
-/** Every website begins with these programmes; they can be changed, not deleted. */
+/** The most files that are saved in one call. */
+const mostFiles = 15;
+/** Every website begins with these programmes. They can be changed, but not deleted. */
 const firstProgrammes = ['Play Group', 'Nursery', 'KG'];
 export const isLasting = ({ section, number }: Place) => section === 'programme' && number <= firstProgrammes.length;
 
+/** The parts of a section that have texts. The first programmes are included before anybody has changed them. */
 export function partsOf(branch: number, section: string) {
-  const written = websiteOf(branch).filter(part => part.section === section);
-  if (section !== 'programme') return written;
-  const first = firstProgrammes.map((title, at): Part => {
-    const number = at + 1;
-    return written.find(part => part.number === number) ?? { branch, section, number, texts: { title } };
+  const stored = websiteOf(branch).filter(part => part.section === section);
+  if (section !== 'programme') return stored;
+  const first = firstProgrammes.map((title, index): Part => {
+    const number = index + 1;
+    return stored.find(part => part.number === number) ?? { branch, section, number, texts: { title } };
   });
-  return [...first, ...written.filter(part => !isLasting(part))];
+  return [...first, ...stored.filter(part => !isLasting(part))];
 }
 /** The texts of a section that has one part, or of the part with this number. */
 export const textsOf = (branch: number, section: string, number = 1) =>
@@ -46,7 +50,7 @@ export const textsOf = (branch: number, section: string, number = 1) =>
 
 const replaceTexts = ({ branch, section, number }: Place, texts: Texts) =>
   store.upsert('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
-/** Changes these texts of a part, and no others. */
+/** Changes the given texts of a part and keeps its other texts. */
 export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
   replaceTexts({ branch, section, number }, { ...textsOf(branch, section, number), ...texts });
 export function addPart(branch: number, section: string, texts: Texts) {
@@ -63,7 +67,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
 /** The row of a deleted part stays, so that no other part gets its number. */
 export const erasePart = (place: Place) => replaceTexts(place, {});
 
-/** The ticks of the editor: what is there is done. */
+/** The editor's ticks. "about" needs a part in that section, "programme.content" a programme with that text. */
 export function ticksOf(branch: number) {
   const parts = websiteOf(branch);
   const isThere = (tick: string) => {
@@ -74,23 +78,23 @@ export function ticksOf(branch: number) {
 }
 
 /**
- * Uploaded files as they are kept; nothing when some are not the caller's own or not of the type. What was uploaded for
- * something else never becomes public here.
+ * The stored list of uploaded files. Undefined when a file isn't the caller's own, has another type, or was uploaded
+ * elsewhere in the app: a file from the chat must not become public.
  */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
-  const files = ownFiles(caller, toStoredList(readStoredList(entries)), 15);
+  const files = ownFiles(caller, toStoredList(readStoredList(entries)), mostFiles);
   const isAllowed = readStoredList(files).every(({ id }) => {
     const file = fileOf(id)!;
     return file.module === 'WEBSITE' && type.test(file.type);
   });
   return isAllowed ? files : undefined;
 }
-/** Puts files in the place of those before, which go. */
+/** Replaces the files of a part. An empty list removes them. */
 export function replaceFiles(place: Place, files: string) {
   const { files: _, ...texts } = textsOf(place.branch, place.section, place.number);
   replaceTexts(place, files ? { ...texts, files } : texts);
 }
-/** What people download bears the name that the office gave it. */
+/** Renames uploaded files as the list says, so that visitors download them under the name that the office has typed. */
 export function nameFiles(list: string) {
   for (const { id, name } of readStoredList(list)) store.change('file', id, { name });
 }
@@ -115,13 +119,13 @@ export function pictureByKey(caller: Caller, key: string): Picture | undefined {
 export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toStoredList(readStoredList(album.texts.files).filter(({ id }) => id !== file)));
 
-/** For each table whose records can stand on a website: the institute on whose website one stands. */
+/** For each table whose records can appear on a website: the query for the institute whose website shows a record. */
 const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',
   post: 'select organisation from post where id = ? and website = 1',
   notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
 };
-/** Whether a website shows the file, itself or with what is published there: then it stays, and everybody sees it. */
+/** Whether the website of the file's institute shows the file, which everybody may read then. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
     const [table = '', key = ''] = record.split(' ');

@@ -9,10 +9,11 @@ import { savePart, textsOf } from '../domain/website.ts';
 import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
+/** A session of the website's editor. Tests open two where people edit at the same time. */
 const website = () => actAs('9000000001').service(websiteService);
 const account = () => Number(actAs('9000000001').account.id);
 const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
-/** Saves all texts, whatever stands there. */
+/** With an empty `seen`, texts are saved whatever is stored there. */
 const seen: string[] = [];
 const branch = {
   name: 'Hilltop',
@@ -142,7 +143,7 @@ test('who saves an old state changes no more than was written, and is told of ne
     mine.saveContact({ ...contact, phone: '3', changed: 'phone', seen: ['1'] }),
     refused(commonCodes.withReason),
   );
-  // Nor is a feature written over that took the place of the one that was on view.
+  // A feature that a colleague has replaced meanwhile can't be deleted unread.
   const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
   await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));
 });

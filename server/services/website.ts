@@ -1,4 +1,4 @@
-/** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
+/** The calls of the website's editor. Texts are checked by the rules of the editor's own forms. */
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList, toEntry, toStoredList } from '../../contract/attachments.ts';
 import { joinDesigns, joinHeadings, readHeadings, websiteService } from '../../contract/services/website.ts';
@@ -28,11 +28,11 @@ import { serve } from '../remoting.ts';
 
 const ticksReply = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 
-/** Texts are kept by the names that replies and forms have for them: so they are a row as they stand. */
+/** Texts are stored under the names that replies have for them, so they become a row without any change. */
 const asRow = <Row>(texts: object) => texts as Row;
 const rowsOf = <Row>({ branch }: Caller, section: string) =>
   partsOf(branch, section).map(part => asRow<Row>({ ...part.texts, id: keyOfPart(part), number: part.number }));
-/** The same text of each part, in one row with the columns "f1", "f2" and so on. */
+/** One text of every part in a section, as a single row: the columns "f1", "f2" and so on are the parts' numbers. */
 const slotsOf = <Row>({ branch }: Caller, section: string, text: string) => [
   asRow<Row>(Object.fromEntries(partsOf(branch, section).map(({ number, texts }) => [`f${number}`, texts[text]]))),
 ];
@@ -44,16 +44,19 @@ const numberOfSlot = (slot: string, most: number) => {
 
 const trimmed = (texts: Texts): Record<string, string> =>
   Object.fromEntries(Object.entries(texts).map(([name, text = '']) => [name, text.trim()]));
-/** Visitors would not see a wrong web address. One that was stored before is told of once somebody changes it. */
+/**
+ * Whether all texts fit the rules of a form. Only changed web addresses are checked: a wrong one that was stored before
+ * must not keep the office from saving the other fields.
+ */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
   forms[form].every(({ name, rule: { of, least, most = 0 } }) => {
     const text = texts[name] ?? '';
-    const isNew = !changed || changed.split(',').includes(name);
-    if (of === 'webPage' && text && isNew && !webAddress(text)) return false;
+    const isChanged = !changed || changed.split(',').includes(name);
+    if (of === 'webPage' && text && isChanged && !webAddress(text)) return false;
     return text.length >= least && text.length <= most;
   });
 const textOutdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
-/** What a page sends of a form: its texts, which of them the person changed, and what stood there. */
+/** The texts of a form. `changed` has the names of those that the person changed, "phone,days". */
 type Written = Texts & { changed?: string };
 function save(place: Place, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
   const texts = trimmed(entered);
@@ -65,7 +68,7 @@ function save(place: Place, { changed = '', ...entered }: Written, seen: readonl
   savePart(place, merged);
   return ticksReply(place);
 }
-/** For sections that have one part. */
+/** Saves a section that has a single part. */
 const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
   save({ branch, section, number: 1 }, texts, seen);
 function addRecord({ branch }: Caller, form: Form, entered: Texts) {
@@ -179,7 +182,7 @@ serve(websiteService, {
   addPictures(caller, { album, pictures }) {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;
-    // Who saves them once more, after a reply was lost, sends some that are there.
+    // A retry after a lost reply sends pictures that the album has already.
     const before = readStoredList(album.texts.files);
     const added = readStoredList(files).filter(({ id }) => !before.some(one => one.id === id));
     savePart(album, { files: toStoredList([...before, ...added]) });

@@ -1,9 +1,9 @@
-/** What institutes say on their websites. */
+/** The table of the institutes' websites. */
 import { watchFiles } from './files.ts';
 
 export const website = `
--- A section has one part or, as slides and albums, several by number. Its texts are a JSON record; an empty one was
--- deleted, and its number is given to no other.
+-- A section has one part, or several with numbers, as slides and albums do. The texts are a JSON record.
+-- A deleted part keeps its row with an empty record, so that no other part gets its number.
 create table website_part(
   branch integer not null references branch on delete cascade, section text not null, number integer not null,
   texts text not null, primary key (branch, section, number)) without rowid;

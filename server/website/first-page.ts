@@ -1,4 +1,4 @@
-/** The first page: each section that has something to say, in this order. A new section is a new row. */
+/** The first page of a website: pictures and headings, then all sections that have content, then the contact. */
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
@@ -10,10 +10,12 @@ import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, vid
 
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
 const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
+/** The picture of a part, or the first of several. */
 const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
   return file && picture(file, width);
 };
+/** Undefined without a text. */
 const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
 
@@ -38,7 +40,7 @@ const about = (view: View) =>
       cards,
     ),
   ]);
-/** A picture alone is enough for a message. */
+/** A message of the principal. It can be a picture alone. */
 const message = ({ title, content, ...texts }: Texts) =>
   unlessEmpty(
     [firstPicture(texts), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
@@ -57,13 +59,13 @@ function admission(view: View) {
   );
   return unlessEmpty([texts, ...download]);
 }
-/** Of news and videos; the others have a page of their own. */
+/** The first page shows this many news and videos. All of them are on a page of their own. */
 const mostShown = 6;
-const more = (view: View, all: readonly unknown[], path: string, label: string) =>
+const linkToAll = (view: View, all: readonly unknown[], path: string, label: string) =>
   all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
   const all = websiteVideosOf(view.site);
-  return all.length > 0 && [videoCards(all.slice(0, mostShown)), more(view, all, '/videos', 'All videos')];
+  return all.length > 0 && [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
   const days = comingDays(view.site).map(({ name, starts, ends }) => {
@@ -76,7 +78,7 @@ function news(view: View) {
       all.slice(0, mostShown).map(one => newsCard(view, one)),
       cards,
     ),
-    more(view, all, '/news', 'All news'),
+    linkToAll(view, all, '/news', 'All news'),
   ]);
 }
 const gallery = (view: View) =>
@@ -170,16 +172,16 @@ export function firstPage(view: View) {
     const filled = content(view);
     return filled ? [{ ...section, filled }] : [];
   });
-  const foot = contact(view);
+  const footer = contact(view);
   return pageOf(view, {
     about: textsOf(view, 'about').text,
     menu: [
       ...shown.map(({ id, title }) => [`#${id}`, title] as const),
-      ...(foot ? [['#contact', 'Contact'] as const] : []),
+      ...(footer ? [['#contact', 'Contact'] as const] : []),
     ],
     main: html`<main id="main">${hero(view)}${shown.map(
       ({ id, title, tinted, filled }) =>
         html`<section id="${id}"${tinted && html` class="tinted"`}><h2>${title}</h2>${filled}</section>`,
-    )}</main>${foot}`,
+    )}</main>${footer}`,
   });
 }

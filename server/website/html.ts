@@ -1,4 +1,4 @@
-/** Pages as text. Whatever is put into a template is text there, unless it is a template itself. */
+/** Templates for the websites' pages. Values are escaped, unless they are templates themselves. */
 import { webAddress } from '../../contract/addresses.ts';
 
 class Markup {
@@ -16,12 +16,12 @@ const write = (content: Content): string => {
     ? ''
     : String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
 };
-/** Our own text, as it stands. */
+/** Puts a text into a page without escaping it. Only for texts that nobody has typed. */
 export const raw = (text: string) => new Markup(text);
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
   new Markup(String.raw({ raw: strings }, ...contents.map(write)));
 
-/** Contents, with what goes around them; nothing where all of them are empty. */
+/** Passes the contents that aren't empty to `around`. Undefined when all of them are empty. */
 export function unlessEmpty(contents: readonly Content[], around = (filled: readonly Content[]): Content => filled) {
   const filled = contents.filter(Boolean);
   return filled.length ? around(filled) : undefined;
@@ -31,15 +31,16 @@ export const mailAddress = (text = '') =>
   /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
 export const phoneAddress = (text = '') =>
   /^\+?[\d\s()-]{3,20}$/.test(text.trim()) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
-/** A link, or the text alone where the address is none. */
+/** The text as a link, or without one when the address is undefined. */
 export const link = (address: string | undefined, text: Content) =>
   address ? html`<a href="${address}">${text}</a>` : html`${text}`;
-/** People write several numbers into one field; each can be dialled. */
-const between = /(\s*[,;]\s*|\s+\/\s+)/;
-export const firstPhone = (text = '') => text.split(between).find(phoneAddress);
-export const phoneLinks = (text = '') => text.split(between).map(part => link(phoneAddress(part), part));
-/** Addresses within a text can be followed; the sign that ends its sentence is none of theirs. */
+/** Separates the numbers where people write several into one field: "040 555 1234 / 98765 43210". */
+const numberSeparator = /(\s*[,;]\s*|\s+\/\s+)/;
+export const firstPhone = (text = '') => text.split(numberSeparator).find(phoneAddress);
+export const phoneLinks = (text = '') => text.split(numberSeparator).map(part => link(phoneAddress(part), part));
+/** Turns web addresses within a text into links. A full stop or bracket behind an address is not a part of it. */
 export const withLinks = (text: string) =>
   text
     .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)'])/i)
-    .map((part, at) => (at % 2 ? link(webAddress(part), part) : part));
+    // `split` puts the addresses at the odd indexes.
+    .map((part, index) => (index % 2 ? link(webAddress(part), part) : part));

@@ -1,4 +1,4 @@
-/** The designs: one layout, dressed in colours, letters and corners of their own. */
+/** The designs of the websites: they share one layout, but not its colours, fonts and corners. */
 import type { Design } from '../../contract/website.ts';
 
 interface Look {
@@ -6,13 +6,13 @@ interface Look {
   card: string;
   ink: string;
   quiet: string;
-  /** For buttons and headings, dark enough for white text on it. */
+  /** For links, and for the areas and buttons with white text: so it has to be dark. */
   accent: string;
-  /** Behind what is to stand out. */
+  /** The background of sections that stand out. */
   tint: string;
   heading: string;
   corner: string;
-  /** Where headings stand. */
+  /** Where headings stand in their line: "start" or "center". */
   align: string;
 }
 const plain = 'system-ui, -apple-system, "Segoe UI", Roboto, "Noto Sans", sans-serif';

@@ -1,4 +1,4 @@
-/** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
+/** The frame of every page of a website, and the pages of news, videos and albums. */
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { dateText } from '../../contract/dates.ts';
@@ -12,25 +12,25 @@ import type { Part } from '../domain/website.ts';
 import { type Content, html, raw, withLinks } from './html.ts';
 import { styleOf } from './looks.ts';
 
-/** A website as somebody looks at it. */
+/** What the pages of a website are drawn from. */
 export interface View {
   site: Site;
   parts: readonly Part[];
   design: Design;
-  /** Stays with the links while a design is only tried. */
+  /** "?design=Harbour" while the office previews a design, else empty. All links within the website carry it on. */
   query: string;
 }
 export const addressOf = ({ site, query }: View, path = '') => `/site/${site.branch}${path}${query}`;
 export const nameOf = ({ site: { name, place } }: View) => (place ? `${name}, ${place}` : name);
 
-/** Whole words, as many as there is room for. */
+/** The first words of a longer text, with "…" behind them. */
 export const shortened = (text: string, most: number) =>
   text.length > most ? `${text.slice(0, most).replace(/\s+\S*$/, '')} …` : text;
 
 interface Page {
   title?: string;
+  /** What search engines show below the title. */
   about?: string | undefined;
-  /** Where the menu leads, with the names that it shows. */
   menu?: readonly (readonly [address: string, name: string])[];
   main: Content;
 }
@@ -49,7 +49,7 @@ ${about && html`<meta name="description" content="${shortened(about, 160)}">`}
   }</header>
 ${main}</body></html>`.text;
 
-/** Kept in two sizes; `width` is how much of the window it takes. */
+/** A picture is stored in two sizes. `width`, the width on the page, tells the browser which one to load. */
 export const picture = ({ id }: Attachment, width: string, about = '') =>
   html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${about}"
     srcset="/Upload/thumbnail/${id} 400w, /Upload/download/${id} 1200w">`;
@@ -67,7 +67,7 @@ const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, column))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
-/** On the first page: how it begins. */
+/** The beginning of a news item, for the first page. */
 export const newsCard = (view: View, news: WebsiteNews) => {
   const shown = news.files.find(isPicture);
   return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>
@@ -79,7 +79,7 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
-/** Videos play at the video site: a website runs no scripts. */
+/** Each card links to its video at the video site: these pages run no scripts, so they have no player. */
 export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
   html`<ul class="cards videos">${videos.map(
     ({

@@ -1,4 +1,4 @@
-/** The websites of the institutes: plain pages for everybody, which run nothing and know no session. */
+/** Serves the institutes' public websites. Their pages run no scripts and need no session. */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { pictureSite } from '../../contract/video-links.ts';
 import { type Design, designs } from '../../contract/website.ts';
@@ -7,7 +7,7 @@ import { websiteOf } from '../domain/website.ts';
 import { firstPage } from './first-page.ts';
 import { albumPage, newsPage, type View, videosPage } from './pages.ts';
 
-/** The sandbox gives a page an origin of its own: it can't reach what the app keeps at this address. */
+/** The sandbox gives a page an origin of its own, so it can't reach what the app stores under the server's address. */
 const policy = [
   "default-src 'none'",
   `img-src 'self' ${pictureSite}`,
@@ -29,18 +29,18 @@ const isDesign = (name: string | undefined): name is Design =>
 
 export async function serveWebsites(server: FastifyInstance) {
   const serve = (path: string, draw: (view: View, number: string) => string | undefined) =>
-    server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: tried } }, reply) => {
+    server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: preview } }, reply) => {
       const site = siteOf(params.branch);
       const parts = site ? websiteOf(site.branch) : [];
-      // Designs can be tried before anything is filled in.
-      if (!site || !(parts.length || isDesign(tried))) return send(reply.code(404), missing);
+      // A design can be previewed before the website has any content.
+      if (!site || !(parts.length || isDesign(preview))) return send(reply.code(404), missing);
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
-      const design = [tried, chosen].find(isDesign) ?? designs[0];
-      const page = draw({ site, parts, design, query: isDesign(tried) ? `?design=${tried}` : '' }, params.number);
+      const design = [preview, chosen].find(isDesign) ?? designs[0];
+      const page = draw({ site, parts, design, query: isDesign(preview) ? `?design=${preview}` : '' }, params.number);
       return page ? send(reply, page) : send(reply.code(404), missing);
     });
-  // The first page is typed from paper, as people write addresses.
-  for (const end of ['', '/']) serve(end, firstPage);
+  // People type the first page's address themselves, some with a slash at the end.
+  for (const path of ['', '/']) serve(path, firstPage);
   serve('/news', newsPage);
   serve('/videos', videosPage);
   serve('/album/:number', albumPage);

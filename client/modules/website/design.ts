@@ -1,4 +1,4 @@
-/** The look of the website. It is chosen once, so each can be seen before. */
+/** Chooses the website's design. The choice is final, so each design can be previewed. */
 import { html } from 'lit-html';
 import { readDesigns } from '../../../contract/services/website.ts';
 import { ask } from '../../kit/ask.ts';

@@ -1,4 +1,4 @@
-/** What speaks for the institute, in up to ten short sentences. */
+/** The website's list of the institute's strengths: up to ten short sentences. */
 import { html } from 'lit-html';
 import { forms } from '../../../contract/website.ts';
 import { ask } from '../../kit/ask.ts';
@@ -33,7 +33,7 @@ async function add(name: string, writtenIn: Written) {
 async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {
   const effect = text ? 'sets' : 'takesBack';
   const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), done);
-  // Somebody else may have written there.
+  // The call fails when a colleague has changed this feature: then the list is loaded again.
   if (!saved) await features.refresh();
   return saved;
 }
@@ -50,9 +50,9 @@ const features = createNames<{ id: string; name: string }>({
   none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
   heading: 'Added Features',
   below(added) {
-    const left = suggestions.filter(text => !added.some(({ name }) => name === text));
-    return left.length
-      ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${left.map(suggestion)}</ul>`
+    const unused = suggestions.filter(text => !added.some(({ name }) => name === text));
+    return unused.length
+      ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${unused.map(suggestion)}</ul>`
       : '';
   },
 });

@@ -1,7 +1,7 @@
 /**
- * A section that is a form: read when it is opened, saved as a whole. What is written stays on the device until then.
+ * A section of the website that is a single form. Texts that are not saved yet stay on the device.
  *
- *   const social = formSection('social', { title: 'Social Links', read: ..., save: values => server.saveSocialPages(values) });
+ *   const openSocial = formSection('social', { title: 'Social Links', read: ..., save: server.saveSocialPages });
  */
 import { html } from 'lit-html';
 import { type Form, forms } from '../../../contract/website.ts';
@@ -16,31 +16,31 @@ import { type Saved, save } from './server.ts';
 export type Values<Name extends Form> = Record<(typeof forms)[Name][number]['name'], string>;
 interface Section<Name extends Form> {
   title: string;
-  /** What is there; texts that are missing leave their fields empty. */
+  /** Loads the stored texts. The field of a missing text is empty. */
   read(): Promise<object | undefined>;
-  /** With the values goes which of them were changed, and what stood there. */
+  /** `changed` has the names of the changed fields, `seen` their former texts. */
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
-  /** Of what there are texts to begin with, for the form's long field. */
+  /** Which sample texts are offered for the form's long field. */
   samples?(): Sampled;
-  /** Under the fields: pictures, say, with whose "Save" goes what was written beside them. */
+  /** Shown below the fields, as a picture. Saving the picture also saves the form's texts, through `saveWritten`. */
   more?(saveWritten: () => Promise<void>): unknown;
-  /** Beside the title. */
+  /** Buttons beside the title. */
   actions?(): HeadingAction[];
-  /** Leads back after it was saved. */
+  /** Whether the form closes after a save. */
   closes?: boolean;
 }
 
 export function formSection<Name extends Form>(name: Name, section: Section<Name>) {
   const { title, closes = false, samples, more } = section;
   const fields: readonly Field[] = forms[name];
-  const long = fields.find(({ kind }) => kind === 'area')?.name ?? '';
+  const longField = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
-  const store = (values: object) =>
+  const saveValues = (values: object) =>
     save(section.save({ ...(values as Values<Name>), changed: form.changed(), seen: form.seen() }));
   async function saveWritten() {
     if (!form.isChanged() || !form.isValid()) return;
     const sent = { ...form.values };
-    if (await store(form.read())) form.markSaved(sent);
+    if (await saveValues(form.read())) form.markSaved(sent);
   }
   const screen = formScreen({
     title,
@@ -49,26 +49,26 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     closesAfterSave: closes,
     editsRecord: true,
     keepsDraft: true,
-    refresh: meetStored,
+    refresh: takeStored,
     belowFields: () =>
-      html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
-    save: store,
+      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${more?.(saveWritten)}`,
+    save: saveValues,
   });
   const textsOf = (record: object) =>
     Object.fromEntries(fields.map(({ name }) => [name, (record as Record<string, string | null>)[name] ?? '']));
-  /** Somebody else may have saved the same texts, or only the reply was lost. */
-  async function meetStored() {
-    const before = changesSoFar();
+  /** Runs after each save: a colleague may have changed the texts, or a call may have saved them without a reply. */
+  async function takeStored() {
+    const changesBefore = changesSoFar();
     const record = await ask(section.read(), { quiet: true });
-    // What was saved meanwhile is newer, and is read next.
-    if (record && before === changesSoFar()) form.takeNewer(textsOf(record));
+    // A save during this request makes the record outdated. It is loaded again then.
+    if (record && changesBefore === changesSoFar()) form.takeNewer(textsOf(record));
   }
   const { actions } = section;
-  const own = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
+  const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
     const record = (await ask(section.read(), { cover: true })) as { id?: string } | undefined;
     if (!record) return;
     form.begin(`website ${name} ${record.id ?? ''}`, textsOf(record));
-    go(own);
+    go(screenWithActions);
   };
 }

@@ -1,4 +1,4 @@
-/** The sections that are no more than a form, some with a picture or a file. */
+/** The sections that are a single form, some with a picture or a file. */
 import { html } from 'lit-html';
 import { readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { joinName, nameParts } from '../../../contract/files.ts';
@@ -24,27 +24,27 @@ export const openSocial = formSection('social', {
   save: server.saveSocialPages,
 });
 
-const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string) =>
+const aboutSection = (name: 'about' | 'aim' | 'mission' | 'vision', title: string) =>
   formSection(name, {
     title,
     read: async () => ({ text: (await server.about()).texts[0]![name] }),
     save: values => server.saveText({ ...values, section: name }),
     samples: () => name,
   });
-export const openAbout = about('about', 'About Us');
-export const openAim = about('aim', 'Aim');
-export const openMission = about('mission', 'Mission');
-export const openVision = about('vision', 'Vision');
+export const openAbout = aboutSection('about', 'About Us');
+export const openAim = aboutSection('aim', 'Aim');
+export const openMission = aboutSection('mission', 'Mission');
+export const openVision = aboutSection('vision', 'Vision');
 
-function message(number: 1 | 2) {
+function messageSection(number: 1 | 2) {
   const section = `message${number}` as const;
   const state = store({ files: null as string | null });
   return formSection(section, {
     title: `Message ${number}`,
     async read() {
-      const found = (await server.reasons()).reasons[number - 1]!;
-      state.files = found.files;
-      return found;
+      const stored = (await server.reasons()).reasons[number - 1]!;
+      state.files = stored.files;
+      return stored;
     },
     save: values => server.saveReason({ ...values, section }),
     samples: () => section,
@@ -60,19 +60,19 @@ function message(number: 1 | 2) {
       }),
   });
 }
-export const openMessage1 = message(1);
-export const openMessage2 = message(2);
+export const openMessage1 = messageSection(1);
+export const openMessage2 = messageSection(2);
 
 const admission = store({ files: null as string | null });
-const naming = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
+const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
 const uploadForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
-    form: naming,
-    picked: ({ name }) => naming.fill({ name: nameParts(name).name.slice(0, 60) }),
+    form: fileNameForm,
+    picked: ({ name }) => fileNameForm.fill({ name: nameParts(name).name.slice(0, 60) }),
     async save(file) {
-      const name = joinName(naming.read().name, nameParts(file.name).extension);
+      const name = joinName(fileNameForm.read().name, nameParts(file.name).extension);
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
@@ -84,8 +84,8 @@ async function deleteForm() {
   if (!(await askSure('Delete: 1 file', true))) return;
   if (await save(server.saveAdmissionFile({ file: '' }), texts.deleted)) admission.files = null;
 }
-/** What a school may begin with. */
-const usual = {
+/** The texts that the form starts with in a school that has not written any. */
+const firstTexts = {
   requirements:
     'Birth certificate, two recent photographs, the report card of the last class and the transfer certificate. Please bring the originals; we copy them and give them back at once.',
   content:
@@ -94,9 +94,9 @@ const usual = {
 export const openAdmission = formSection('admission', {
   title: 'Admission',
   async read() {
-    const found = (await server.admission()).admission[0];
-    admission.files = found?.files ?? null;
-    return found?.content ? found : usual;
+    const stored = (await server.admission()).admission[0];
+    admission.files = stored?.files ?? null;
+    return stored?.content ? stored : firstTexts;
   },
   save: server.saveAdmission,
   more: saveWritten =>

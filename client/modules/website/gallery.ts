@@ -1,4 +1,4 @@
-/** Albums of pictures. */
+/** The section "Picture Gallery": the albums, and the pictures of each. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../contract/attachments.ts';
 import { forms } from '../../../contract/website.ts';
@@ -73,7 +73,7 @@ const gallery: Screen = {
   title: 'Picture Gallery',
   look: 'website',
   full: true,
-  /** An album's first picture stands for it. */
+  /** A row shows its album's first picture, which may have changed while the album was open. */
   refresh: albums.refresh,
   view: albums.view,
 };

@@ -1,4 +1,4 @@
-/** The sections that list records. */
+/** The sections that are lists: branches, franchise and programmes. */
 import { store } from '../../kit/draw.ts';
 import { unwritten } from '../../remote/client.ts';
 import { picturePlace } from './pictures.ts';
@@ -15,14 +15,14 @@ export const { show: showBranches } = recordSection('branch', {
   describe: ({ name, line1 }) => ({ title: name, note: line1 }),
 });
 
-const offer = store({ files: null as string | null });
+const franchise = store({ files: null as string | null });
 export const { show: showFranchise } = recordSection('detail', {
   title: 'Franchise',
   one: 'Detail',
   adding: 'Add Text',
   async read() {
     const { details, picture } = await server.franchise();
-    offer.files = picture;
+    franchise.files = picture;
     return details;
   },
   add: server.addDetail,
@@ -32,16 +32,16 @@ export const { show: showFranchise } = recordSection('detail', {
   above: () =>
     picturePlace({
       label: 'Picture',
-      files: offer.files,
+      files: franchise.files,
       put: picture => server.saveFranchisePicture({ picture }),
       changed: files => {
-        offer.files = files;
+        franchise.files = files;
       },
     }),
 });
 
-/** The first programmes of every school have texts of their own to begin with. */
-const begun = ['programme1', 'programme2', 'programme3'] as const;
+/** The sample texts of the programmes that every school has from the beginning. */
+const firstProgrammes = ['programme1', 'programme2', 'programme3'] as const;
 export const { show: showProgrammes, records: programmes } = recordSection('programme', {
   title: 'Our Programs',
   one: 'Program',
@@ -49,9 +49,9 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   make: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
-  isLasting: ({ number }) => number <= begun.length,
+  isLasting: ({ number }) => number <= firstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
-  samples: ({ number }) => begun[number - 1] ?? 'programme4',
+  samples: ({ number }) => firstProgrammes[number - 1] ?? 'programme4',
   more: (programme, saveWritten) =>
     picturePlace({
       label: 'Picture',

@@ -1,4 +1,4 @@
-/** A place for one picture: a tap puts one there, another in its stead, or takes it away. */
+/** A button that shows a picture. A tap on it adds, replaces or deletes the picture. */
 import { html } from 'lit-html';
 import { readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { hide } from '../../kit/avatar.ts';
@@ -8,17 +8,19 @@ import { showMenu } from '../../kit/screens.ts';
 import { upload } from '../../kit/upload.ts';
 import { type Saved, save } from './server.ts';
 
-/** The upload's module code, and what is said to somebody who is too quick. */
+/** The module code of the website's uploads. */
 export const module = 'WEBSITE';
+/** What people read who tap "Save" before the upload has ended. */
 export const unready = 'Please wait. Upload in progress';
 
 interface PicturePlace {
   label: string;
   files: string | null | undefined;
-  /** Saves the picture; an empty text takes it away. */
+  /** Saves the picture. An empty text deletes it. */
   put(picture: string): Promise<Saved>;
+  /** Called after a save, with the new picture. */
   changed(files: string): void;
-  /** Saves what was written in the form around the picture: people mean that too when they save a picture. */
+  /** Saves the texts beside the picture: people expect that of the picture's "Save" too. */
   saveWritten?: () => Promise<void>;
 }
 export function picturePlace({ label, files, put, changed, saveWritten }: PicturePlace) {

@@ -1,4 +1,4 @@
-/** A section that lists records: a form adds one, the same form changes it. */
+/** A section of the website that is a list of records, with a form that adds and changes them. */
 import { html } from 'lit-html';
 import { type Form, forms } from '../../../contract/website.ts';
 import { ask } from '../../kit/ask.ts';
@@ -14,13 +14,13 @@ import { type Saved, save } from './server.ts';
 
 interface Section<Name extends Form, Row> {
   title: string;
-  /** "Branch" gives "Add Branch". */
+  /** What a single record is called. "Branch" gives the button "Add Branch". */
   one: string;
-  /** What the form for a new one is called, where it isn't that. */
+  /** The title of the form for a new record, where it isn't "Add Branch". */
   adding?: string;
   read(): Promise<readonly Row[]>;
   add?(values: Values<Name>, written: Written): Promise<Saved>;
-  /** In the place of `add`: makes one without asking, which is written afterwards. */
+  /** Replaces `add` where the button creates a record at once, which people fill in afterwards. */
   make?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
@@ -28,9 +28,9 @@ interface Section<Name extends Form, Row> {
   isLasting?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
   samples?(row: Row): Sampled;
-  /** Under the fields of one. */
+  /** Shown below the fields of a record, as its picture. */
   more?(row: Row, saveWritten: () => Promise<void>): unknown;
-  /** Over the list. */
+  /** Shown above the list. */
   above?(): unknown;
 }
 
@@ -41,7 +41,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
 
   const form = createForm(forms[name] as readonly Field[]);
   form.begin(`website new ${name}`);
-  const adding = formScreen({
+  const addScreen = formScreen({
     title: section.adding ?? `Add ${one}`,
     form,
     async save(values, written) {
@@ -51,7 +51,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     },
   });
   async function create() {
-    if (!make) go(adding);
+    if (!make) go(addScreen);
     else if (await save(make(), texts.created)) await records.refresh();
   }
   async function remove(row: Row) {
@@ -65,8 +65,8 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
       title: one,
       closes: true,
       async read() {
-        const found = (await read()).find(({ id }) => id === row.id);
-        if (found) records.change(found, found);
+        const stored = (await read()).find(({ id }) => id === row.id);
+        if (stored) records.change(stored, stored);
         return current();
       },
       save: values => section.change(current(), values),

@@ -1,4 +1,4 @@
-/** Texts to begin with: each can be read before it takes the place of what the field holds. */
+/** Buttons for the sample texts. A sample is shown first; "Select" then puts it into the field. */
 import { html } from 'lit-html';
 import { showOverlay } from '../../kit/screens.ts';
 import type { samples } from './sample-texts.ts';
@@ -6,9 +6,9 @@ import type { samples } from './sample-texts.ts';
 export type Sampled = keyof typeof samples;
 const names = ['Sample 1', 'Sample 2', 'Sample 3', 'Sample 4'];
 
-async function show(of: Sampled, at: number, write: (text: string) => void) {
+async function showSample(section: Sampled, index: number, write: (text: string) => void) {
   const { samples } = await import('./sample-texts.ts');
-  const text = samples[of][at]!;
+  const text = samples[section][index]!;
   const close = showOverlay(
     'Preview',
     () => html`<div class="sample"><h2>Preview</h2><p>${text}</p>
@@ -19,7 +19,8 @@ async function show(of: Sampled, at: number, write: (text: string) => void) {
         }}>Select</button></div></div>`,
   );
 }
-export const sampleButtons = (of: Sampled, write: (text: string) => void) => html`
+export const sampleButtons = (section: Sampled, write: (text: string) => void) => html`
   <div class="samples" role="group" aria-label="Samples">${names.map(
-    (name, at) => html`<button type="button" class="chip" @click=${() => show(of, at, write)}>${name}</button>`,
+    (name, index) =>
+      html`<button type="button" class="chip" @click=${() => showSample(section, index, write)}>${name}</button>`,
   )}</div>`;

@@ -1,4 +1,4 @@
-/** The website's own server, and the ticks as it told them last. */
+/** The calls to the website's server, and the ticks from its last reply. */
 import { websiteService } from '../../../contract/services/website.ts';
 import { readTicks, type Tick } from '../../../contract/website.ts';
 import { remoteOf } from '../../frame/server.ts';
@@ -21,7 +21,7 @@ export async function loadTicks() {
   if (reply) state.done = readTicks(reply.ticks);
   return !!reply;
 }
-/** Saves something of the website. Every reply brings the ticks as they are then. */
+/** Waits for a call that changes the website, and shows the new ticks from its reply. */
 export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
   const reply = await ask(call, { cover: true, done });
   if (reply) state.done = readTicks(reply.ticks);

@@ -1,4 +1,4 @@
-/** Where visitors find the website. */
+/** The address of the website, and how the office opens it. */
 import { html } from 'lit-html';
 import { designs, ticks } from '../../../contract/website.ts';
 import { account } from '../../frame/session.ts';
@@ -7,12 +7,13 @@ import { icon } from '../../kit/icons.ts';
 import { isDone } from './server.ts';
 
 const address = `${window.OVConfig.website}/site/${account.branch}`;
-/** Visitors find nothing before something is filled in; a design that is only tried shows the office what is there. */
-export function showSite(design = ticks.some(tick => tick && isDone(tick)) ? '' : designs[0]) {
+const isEmpty = () => !ticks.some(tick => tick && isDone(tick));
+/** Opens the website, or a preview in another design. An empty website can only be opened as a preview. */
+export function showSite(design = isEmpty() ? designs[0] : '') {
   tell('openBrowser', address + (design && `?design=${design}`));
 }
 
-/** The address to read, tap and pass on. */
+/** A row that shows the website's address and opens it. */
 export const siteAddress =
   () => html`<ul class="list"><li><button class="row" @click=${() => showSite()}>${icon('globe')}
   <span class="text"><b>Your website</b><small>${address.replace(/^https?:\/\//, '')}</small></span>${icon('next')}</button></li></ul>`;

@@ -1,6 +1,6 @@
 /**
- * The editor of the institute's website: its sections, each with a tick once it is filled in. A new one is a new row.
- * It lies over the page that opens it.
+ * The editor of the institute's website: a list of its sections, each with a tick once it is filled in. Share and Erp
+ * both open it.
  */
 import './website.css';
 import { html } from 'lit-html';
@@ -29,8 +29,9 @@ import { openSlider } from './slider.ts';
 
 interface Section {
   label: string;
+  /** The ticks that have to be set before the section counts as done. */
   ticks: readonly Tick[];
-  /** The section is done once one of its ticks is there. */
+  /** One of the ticks is enough. */
   any?: true;
   open(): unknown;
 }
@@ -40,7 +41,7 @@ const list = (title: string, sections: readonly Section[], above: () => unknown 
   title,
   look: 'website',
   full: true,
-  /** A reply that was lost told of no new ticks. */
+  /** A save whose reply was lost has brought no new ticks. */
   refresh: () => inBackground(loadTicks),
   view: () =>
     html`${above()}<ul class="list" aria-label=${title}>${sections.map(
