@@ -1,4 +1,4 @@
-/** What the demo's students ask about their lessons, and what they are told. */
+/** The demo's questions about lessons, with answers, comments and likes. */
 import type { Attachment } from '../../contract/attachments.ts';
 import { toStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
@@ -17,11 +17,11 @@ interface DemoQuestion {
   picture?: string;
   answers?: readonly (readonly [name: string, text: string])[];
   comments?: readonly (readonly [name: string, text: string])[];
-  /** Names, joined by ",". */
+  /** The people who like the question, "Nina Paul,Ravi Sen". */
   likes?: string;
   views: number;
   closedBy?: string;
-  /** How the first question begins. */
+  /** The first words of the earlier question that this one repeats. */
   duplicateOf?: string;
 }
 

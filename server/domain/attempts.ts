@@ -1,35 +1,45 @@
 /**
- * How many one-time passwords are sent, and how many wrong ones can be tried: by number, by device and by address. What
- * happens beyond these limits stands in `codes.ts`.
+ * Limits for one-time passwords and for the passwords of the portal: how many are sent, and how many wrong ones can be
+ * tried, by phone number, by device and by IP address. `codes.ts` decides what happens above a limit.
  */
 import { phoneLock, store } from '../store/store.ts';
 import { dayLength, hour, now } from './clock.ts';
 import { fingerprint } from './secrets.ts';
 
-/** Passwords of four digits to one number: to one device that has proved it, and to all others together. */
+/** How many one-time passwords of four digits are sent at most. */
 const mostSent = {
-  own: { hour: 6, day: 20 },
-  others: { hour: 6, day: 15 },
-  /** To all numbers from one address in an hour, which a school has on its first day. Beyond that a number gets one. */
+  /** To one number, for a device that has signed in with this number before. */
+  provedDevice: { hour: 6, day: 20 },
+  /** To one number, for all other devices together. */
+  strangers: { hour: 6, day: 15 },
+  /**
+   * In an hour to all numbers that ask from one IP address: a whole school may sign in from one on its first day. Above
+   * this limit each number still gets one password a day.
+   */
   fromAddress: 300,
 };
-/** Wrong ones in a day. From then on no more of four digits are sent, and those that are on their way allow one try. */
+/**
+ * How many wrong passwords can be tried in a day. Above these limits a number gets no more passwords of four digits, and
+ * one that was sent already allows a single try.
+ */
 const mostWrong = { bySource: 15, byStrangers: 30, fromAddress: 100 };
-/** Wrong passwords of the portal from one address that has had as many as `mostWrong` says. */
-const passwordsInNeed = 3;
+/** How many portal passwords can still be tried for a number from an IP address that is above `mostWrong.fromAddress`. */
+const triesFromBusyAddress = 3;
 
-/** The device that asks, by the secret that it got here, and the address that it asks from. */
+/** Who asks for a password or tries one. */
 export interface Asker {
+  /** The secret that the server gave to the device. */
   device: string;
+  /** The IP address. */
   address: string;
 }
-/** A password that was sent, a wrong one of those, and a wrong password of the portal. */
+/** "sent": a one-time password was sent. "wrong": a wrong one was tried. "password": a wrong portal password was tried. */
 type Attempt = 'sent' | 'wrong' | 'password';
 
-/** Whether the device has proved the number: then it has limits of its own. */
+/** Whether somebody has signed in on this device with a one-time password for the number. */
 const hasProved = (number: string, { device }: Asker) =>
   !!store.one('select 1 from proved_device where device = ? and phone = ?', fingerprint(device), number);
-/** What a stranger does counts for the address; a known device has its own name there. */
+/** The name under which attempts are counted: "device ..." for a device that has proved the number, else the IP address. */
 export const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
@@ -44,13 +54,13 @@ export const isFromSourceSql = 'phone = ? and source = ?';
 const isFromStrangersSql = "phone = ? and source not like 'device %'";
 export const noteAttempt = (what: Attempt, number: string, source: string, time = now()) =>
   store.addWithoutId('attempt', { what, phone: number, source, time });
-/** What is tried for a number side by side is counted one after the other. */
+/** Runs the attempts for one number one after the other, so that calls sent at the same moment can't pass a limit. */
 export function inTurn<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - dayLength);
   return store.transaction(attempt, phoneLock(number));
 }
 
-/** Whether so many wrong ones were tried that somebody seems to guess. */
+/** Whether so many wrong one-time passwords were tried that somebody seems to be guessing. */
 export function isGuessed(number: string, asker: Asker, source: string) {
   if (countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource) return true;
   const isStranger = source === asker.address;
@@ -62,11 +72,11 @@ export function isGuessed(number: string, asker: Asker, source: string) {
   );
 }
 
-/** Whether this one gets a password of four digits for itself. */
+/** Whether the device that asks gets a one-time password of four digits, which works on this device alone. */
 export function hasAllowance(number: string, asker: Asker, source: string) {
   if (isGuessed(number, asker, source)) return false;
   const isStranger = source === asker.address;
-  const limits = isStranger ? mostSent.others : mostSent.own;
+  const limits = isStranger ? mostSent.strangers : mostSent.provedDevice;
   const countSent = (within: number) =>
     isStranger
       ? countAttempts('sent', within, isFromStrangersSql, number)
@@ -76,15 +86,15 @@ export function hasAllowance(number: string, asker: Asker, source: string) {
 }
 
 /**
- * Somebody who is signed in has a password sent to a number that may be a stranger's. Here a limit closes nothing for
- * anybody else.
+ * Whether a signed-in person may have another one-time password sent to a number or mail address that is not theirs yet.
+ * The limit counts for the person's account, so it locks nobody else out.
  */
 export const mayAskElsewhere = (account: number) =>
-  countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.own.day;
-export const hasAskedElsewhere = (number: string, account: number) =>
+  countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.provedDevice.day;
+export const noteAskedElsewhere = (number: string, account: number) =>
   noteAttempt('sent', number, accountSource(account));
 const accountSource = (account: number) => `device account ${account}`;
-/** Whether somebody asks for passwords as no school does. */
+/** Whether one source has asked for more passwords within an hour than a whole school would need. */
 export const isFlooded = () =>
   !!store.one(
     `select 1 from attempt where what = 'sent' and time > ? group by source having count(*) > ?`,
@@ -92,14 +102,14 @@ export const isFlooded = () =>
     mostSent.fromAddress,
   );
 
-/** How often somebody can still enter a wrong password for a number today. */
+/** How many wrong portal passwords this device or address can still enter for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
   mostWrong.bySource - countAttempts('password', dayLength, isFromSourceSql, number, sourceOf(number, asker));
-/** Whether another password of the portal can be tried: a few also from an address that has had too many wrong ones. */
+/** Whether another portal password can be tried. An address with too many wrong ones keeps a few tries for each number. */
 export function mayTryPassword(number: string, asker: Asker) {
   const source = sourceOf(number, asker);
   const isStranger = source === asker.address;
   const isBusyAddress =
     isStranger && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
-  return triesLeft(number, asker) > (isBusyAddress ? mostWrong.bySource - passwordsInNeed : 0);
+  return triesLeft(number, asker) > (isBusyAddress ? mostWrong.bySource - triesFromBusyAddress : 0);
 }

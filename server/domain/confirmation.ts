@@ -5,7 +5,7 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { hasAskedElsewhere, mayAskElsewhere } from './attempts.ts';
+import { mayAskElsewhere, noteAskedElsewhere } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
@@ -26,7 +26,7 @@ export async function sendConfirmation(caller: Caller, what: string, to: string)
   const outcome = store.transaction(() => saveCode(caller, what, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) {
-    if (to !== caller.phone) hasAskedElsewhere(to, caller.account);
+    if (to !== caller.phone) noteAskedElsewhere(to, caller.account);
     return 'sent';
   }
   useConfirmation(caller, what, hash);

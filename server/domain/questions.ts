@@ -1,4 +1,4 @@
-/** Who sees and manages which questions, which answer is the accepted one, and who hears of it. */
+/** The rules of questions about chapters: who sees which, which answer is the accepted one, who hears of an answer. */
 import {
   type AnswerRow,
   acceptedText,
@@ -45,14 +45,14 @@ interface StoredQuestion extends Question {
   likes: number;
   liked: number;
 }
-/** How many like a row of a table, which the statement calls `row`, and whether the caller does. */
+/** Two columns: how many people like a row, and whether the caller does. `row` is the table's alias in the statement. */
 const likesSql = (table: LikedTable, row: string) => `
   (select count(*) from ${table}_like l where l.${table} = ${row}.id) likes,
   exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
 
 /**
- * Questions "q" with what belongs to them: "r" is the accepted answer, "d" the question that was asked first. That one can
- * stand in a draft or in another class: who may not read it there gets nothing of it here.
+ * Selects questions "q" with their accepted answer "r" and, for a duplicate, the question "d" that was asked first. That
+ * question may belong to an unpublished chapter or to another class: callers who may not read it there get no "d".
  */
 const questionsSql = (caller: Caller) => `
   select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name, d.text primary_text,
@@ -104,19 +104,19 @@ const questionsWhere = (caller: Caller, conditionSql: string, more = {}, orderSq
     })
     .map(questionRow);
 
-/** The questions of a chapter, or those of one of its topics. A new one comes last, above the box that it is asked in. */
+/** The questions of a chapter or of one topic, the newest last: the form for a new question stands below the list. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
   questionsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
-export const rowOf = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
+export const questionRowOf = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
- * What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. Where very many
- * wait, older ones follow as those are closed.
+ * The newest 200 open questions of the subjects that the caller writes, or of all subjects for who manages the courses.
+ * Older ones appear as these are closed.
  */
 export const openQuestions = (caller: Caller) =>
   questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
 
-/** How many are open, and how many of them nobody has answered yet. */
+/** Counts the caller's open questions, and how many of those have no answer yet ("pending"). */
 export const countQuestions = (caller: Caller) =>
   store.one<{ open: number; pending: number }>(
     `select count(*) open,
@@ -126,13 +126,13 @@ export const countQuestions = (caller: Caller) =>
     sqlValues(caller),
   )!;
 
-/** A question on a chapter that the caller may read. */
+/** Finds a question by its key, if the caller may read its chapter. */
 export function questionByKey(caller: Caller, key: string) {
   const question = store.one<Question>('select * from question where id = ?', reveal('question', key));
   return question && chapterOf(caller, opaque('chapter', question.chapter)) ? question : undefined;
 }
 
-/** The tables of what can be liked, by the kinds of their ids. */
+/** The tables whose rows can be liked, by the kind that their keys were made with (`opaque`). */
 const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
 type LikedTable = (typeof likedTables)[keyof typeof likedTables];
 /** A question, an answer or a comment. */
@@ -151,11 +151,14 @@ export function contributionByKey(caller: Caller, key: string): Contribution | u
 }
 const questionWith = (table: LikedTable, id: number) =>
   store.one<{ question: number }>(`select question from ${table} where id = ?`, id)?.question;
-/** Everybody likes something once, however often that is sent. */
+/** A person's second like of the same thing changes nothing. */
 export const like = ({ account }: Caller, { table, id }: Contribution) =>
   store.run(`insert into ${table}_like(${table}, account) values (?, ?) on conflict do nothing`, id, account);
 
-/** What stands beside a student's name: "7-B", or of several batches the one that takes the chapter. Nothing for staff. */
+/**
+ * The class beside a student's name, "7-B". For a student of several batches it is the one that studies the chapter. Empty
+ * for staff.
+ */
 const placeNameFor = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
     `select k.name || coalesce('-' || s.name, '') name
@@ -176,7 +179,7 @@ interface StoredAnswer {
   likes: number;
   liked: number;
 }
-/** The accepted answer comes first: the first of the staff, or the first at all. */
+/** The answers to a question. The accepted one comes first: the oldest by a member of staff, or else the oldest of all. */
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
@@ -192,7 +195,6 @@ export const answersTo = (caller: Caller, { id }: Question) =>
         authorId: String(row.author),
         author: row.author_name,
         files: row.files,
-        // Only the accepted answer, which is the first one.
         verified: index === 0 && row.staff === 1,
         time: wireTime(row.created),
         likes: row.likes,
@@ -200,7 +202,7 @@ export const answersTo = (caller: Caller, { id }: Question) =>
         key: opaque('answer', row.id),
       }),
     );
-/** An answer of the caller's own. */
+/** The caller's answer to a question, which can be changed. */
 export const ownAnswer = ({ account }: Caller, { id }: Question) =>
   store.one<{ id: number; files: string }>(
     'select id, files from answer where question = ? and author = ?',
@@ -218,9 +220,9 @@ interface StoredComment {
   likes: number;
   liked: number;
 }
-/** More than anybody reads. */
+/** The longest list of comments in one reply. */
 const mostComments = 1000;
-/** The first comments on a question, or all those after the one with this key. */
+/** The first comments on a question, or with `after` all comments that follow the one with this key. */
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
@@ -247,7 +249,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
       }),
     );
 
-/** Whether one question is a duplicate of another, or of one that is: people would be sent round in a circle. */
+/** Whether the links from duplicates to first questions lead from one question to another, directly or over several. */
 export function leadsTo(from: Question, to: Question): boolean {
   return !!store.one(
     `with recursive way(id) as (
@@ -269,9 +271,9 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
   });
 }
 
-/* What is written */
+/* Changes */
 
-/** Some institutes want no questions from their students. */
+/** An institute can switch off questions from students. */
 export const mayAsk = ({ student, organisation }: Caller) =>
   !student || rulesOf(organisation)['students ask questions'];
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>

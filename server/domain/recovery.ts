@@ -7,7 +7,7 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
-import { hasAskedElsewhere, mayAskElsewhere } from './attempts.ts';
+import { mayAskElsewhere, noteAskedElsewhere } from './attempts.ts';
 import { dayLength, now } from './clock.ts';
 import { masked, waysTo } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
@@ -66,7 +66,7 @@ export function forgetMail(caller: Caller) {
 export function sendLink(caller: Caller, address: string) {
   const { account } = caller;
   if (!mayAskElsewhere(account)) return false;
-  hasAskedElsewhere(address, account);
+  noteAskedElsewhere(address, account);
   const key = randomKey();
   saveAnswer(caller, address, fingerprint(key));
   sendOut(

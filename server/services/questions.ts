@@ -1,4 +1,4 @@
-/** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
+/** The service of questions about chapters, with their answers, comments and likes. */
 import { limits, newAnswer, noQuestion, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { managesCourses } from '../domain/courses.ts';
@@ -20,10 +20,10 @@ import {
   ownAnswer,
   type Question,
   questionByKey,
+  questionRowOf,
   removeComment,
   removeQuestion,
   reopenQuestion,
-  rowOf,
   tellAsker,
 } from '../domain/questions.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -32,7 +32,10 @@ import { serve } from '../remoting.ts';
 
 const closed = refuse('This question is closed.');
 const duplicate = refuse('This question is a duplicate. Please go to the first one.');
-/** Whether the caller could go to the first question: it may stand in a draft, or in another class. */
+/**
+ * Whether the question is a duplicate of one that the caller can open. People who can't open that one, because it belongs
+ * to another class or an unpublished chapter, go on with the duplicate.
+ */
 const repeatsAnother = (caller: Caller, { duplicate_of: primary }: Question) =>
   !!primary && !!questionByKey(caller, opaque('question', primary));
 
@@ -58,7 +61,7 @@ serve(questionService, {
     countView(question);
     const answers = answersTo(caller, question);
     return {
-      questions: rowOf(caller, question),
+      questions: questionRowOf(caller, question),
       answers,
       accepted: answers.slice(0, 1),
       comments: commentsOn(caller, question),
@@ -85,7 +88,7 @@ serve(questionService, {
     const files = ownFiles(caller, list, limits.files);
     if (!text || text.length > limits.maxText || files === undefined) return invalid;
     const isNew = answer === newAnswer;
-    // What was said can still be put right after the question was closed.
+    // A closed question takes no new answers, but people can still correct theirs.
     if (question.closed && isNew) return closed;
     if (repeatsAnother(caller, question)) return duplicate;
     const own = ownAnswer(caller, question);
@@ -118,6 +121,7 @@ serve(questionService, {
     }
     const primary = questionByKey(caller, key);
     if (!primary) return notAllowed;
+    // Two questions that are duplicates of each other would send people round in a circle.
     if (leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
     markDuplicate(question, primary);
     return {};

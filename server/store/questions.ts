@@ -1,8 +1,9 @@
-/** Questions on the chapters of the courses, and what people say to them. */
+/** The tables of questions about chapters, with their answers, comments and likes. */
 import { watchFiles } from './files.ts';
 
 export const questions = `
--- The writer's class stays as it was when they wrote. Ids are never used twice: likes and links travel with them.
+-- "place" is the author's class on the day of the question, "7-B". Ids are never used again (autoincrement), because
+-- phones may still send likes for a question that was deleted.
 create table question(
   id integer primary key autoincrement, chapter integer not null references chapter on delete cascade,
   topic integer references topic on delete set null, author integer not null references account on delete cascade,
@@ -15,7 +16,7 @@ create index question_by_author on question(author);
 create index question_by_topic on question(topic) where topic is not null;
 ${watchFiles({ table: 'question' })}
 
--- Everybody answers a question once. The first answer counts as accepted, or the first of the staff when there is one.
+-- Each person answers a question once. The accepted answer is the first by a member of staff, or else the first of all.
 create table answer(
   id integer primary key autoincrement, question integer not null references question on delete cascade,
   author integer not null references account on delete cascade, staff integer not null,

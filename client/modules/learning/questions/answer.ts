@@ -1,4 +1,4 @@
-/** Writing an answer, or changing one's own. */
+/** The screen on which people answer a question or change their answer. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
@@ -20,19 +20,19 @@ const settings: ComposerSettings = {
 };
 
 /**
- * What was begun for this question is still there when the screen is opened again. `findOwn` finds this person's answer
- * among those that were read last, and `reload` reads them anew.
+ * Opens the screen, with the draft that was begun there before. `findOwn` returns this person's answer from the loaded
+ * thread, and `reload` loads the thread again.
  */
 export function writeAnswer(question: QuestionRow, reload: () => unknown, findOwn: () => AnswerRow | undefined) {
   let answer = findOwn();
-  /** Whether no reply told if the answer was saved. */
+  /** Whether the reply to a save was lost, so that the answer may or may not be stored. */
   let isDoubtful = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readStoredList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;
     if (isDoubtful) {
-      // Where it was, the corrected answer takes its place: a second one would be refused.
+      // If the answer was stored after all, this save has to change it: the server refuses a second one.
       await reload();
       answer ??= findOwn();
     }

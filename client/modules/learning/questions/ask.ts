@@ -1,4 +1,4 @@
-/** Asking a question on a lesson, with photos, sound and files, and the topic that it is about. */
+/** The screen on which people ask a question about a lesson, with photos, sound, files and a topic. */
 import { html } from 'lit-html';
 import { limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -23,10 +23,10 @@ const settings: ComposerSettings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-/** The topic that was chosen last, by lesson: the next question begins with it. */
+/** For each lesson's id the key of the topic that was chosen last: the next question starts with this topic. */
 const state = store({ topics: {} as Readonly<Record<string, string>> });
 
-/** Sends the question, and answers whether it was saved. The lesson is then read again, and shows it. */
+/** Saves a question and returns whether that worked. The lesson then loads again, so that its list shows the question. */
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
@@ -40,7 +40,7 @@ export async function addQuestion(
   return !!reply;
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
-/** A list with the chosen topic's key; empty where none was chosen, or the topic was deleted since. */
+/** A list with the key of the chosen topic. It is empty when no topic was chosen or the topic has been deleted. */
 const chosenTopicKeys = (lesson: OpenLesson) =>
   topicsOf(lesson)
     .map(({ key }) => key)
@@ -61,9 +61,9 @@ function topicChoice(lesson: OpenLesson) {
     })}</div>`;
 }
 
-/** The heading of a page that shows all topics of a chapter: students ask on the page of one topic. */
+/** The name of the lesson that shows all topics of a chapter. Students can ask only in the lesson of a single topic. */
 const allTopics = 'View All Topics';
-/** Opens the screen for a question. What was begun on this lesson before is still there. */
+/** Opens the screen, with the draft that was begun there before. */
 export function askQuestion(lesson: OpenLesson) {
   if (isStudent && lesson.name === allTopics) return say('Go via Topic to ask a Question');
   const composer = composerFor(`question ${lesson.id}`, settings);

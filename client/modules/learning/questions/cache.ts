@@ -1,4 +1,4 @@
-/** What the device keeps of a question that was opened: its answers and first comments can be read without a connection. */
+/** Questions that were opened are cached on the device, with answers and first comments, for reading without a connection. */
 import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { inColumns, keepLists, readLists } from '../cache.ts';
 
@@ -12,13 +12,13 @@ const rows = {
   answer: inColumns(columns.answer),
   comment: inColumns(columns.comment),
 };
-export const keepThread = ({ question, answers, comments }: Thread) =>
+export const cacheThread = ({ question, answers, comments }: Thread) =>
   keepLists(`q${question.id}`, {
     QUES: [rows.question.pack(question)],
     ANS: answers.map(rows.answer.pack),
     CMNT: comments.map(rows.comment.pack),
   });
-export async function keptThread({ id }: QuestionRow): Promise<Thread | undefined> {
+export async function readCachedThread({ id }: QuestionRow): Promise<Thread | undefined> {
   const { QUES, ANS = [], CMNT = [] } = (await readLists(`q${id}`, ['QUES', 'ANS', 'CMNT'])) ?? {};
   const [question] = (QUES ?? []).map(({ id, key, parts }) => rows.question.read(id, key, parts));
   return (

@@ -1,4 +1,4 @@
-/** The questions on a lesson. */
+/** The tab of a lesson that lists its questions. */
 import { html } from 'lit-html';
 import { roles } from '../../../../contract/records.ts';
 import { text } from '../../../../contract/rules.ts';
@@ -7,14 +7,14 @@ import { account, isStudent } from '../../../frame/session.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { mayAsk } from '../courses/subjects.ts';
 import { addQuestion, askQuestion } from './ask.ts';
-import { lineToSend } from './line.ts';
+import { oneLineForm } from './line.ts';
 import { showOptions } from './manage.ts';
 import { questionList } from './rows.ts';
 import { openQuestion } from './thread.ts';
 
-/** For teachers, who often note a question that came up in class. */
+/** A one-line form below the list: teachers often note a question that came up in class. */
 const quickLine = (lesson: OpenLesson) =>
-  lineToSend({
+  oneLineForm({
     draft: `quick question ${lesson.id}`,
     label: 'Add Question',
     button: 'Send question',

@@ -1,4 +1,4 @@
-/** One line to write and send, under what it is about. What was begun is still there when the person comes back. */
+/** A form of one text line with a send button, for comments and short questions. An unsent text is kept as a draft. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Rule } from '../../../../contract/rules.ts';
@@ -11,20 +11,20 @@ import type { Written } from '../../../remote/client.ts';
 import { forgetEntry } from '../../../remote/unanswered.ts';
 
 interface Line {
-  /** The name under which the text outlives the page. */
+  /** The key of the stored draft, "comment 12". */
   draft: string;
   label: string;
   button: string;
   rule: Rule;
-  /** Whether nothing is said of a line without words. */
+  /** An empty line then shows no error when it is sent: the cursor just moves into it. */
   ignoresBlanks?: boolean;
-  /** Answers nothing or false when the server refused: then the text stays. */
+  /** Returns something falsy when the text was not saved: then it stays in the line. */
   send(text: string, writtenIn: Written): Promise<unknown>;
 }
-/** What is wrong with the line that was sent last. */
+/** The error below the line that was sent last, and the draft key of this line. */
 const refused = store({ draft: '', problem: '' });
 
-export function lineToSend({ draft, label, button, rule, ignoresBlanks, send }: Line) {
+export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: Line) {
   const entry = entryOf(draft);
   const problem = refused.draft === draft ? refused.problem : '';
   async function submit(event: SubmitEvent) {
@@ -34,7 +34,7 @@ export function lineToSend({ draft, label, button, rule, ignoresBlanks, send }: 
     if (ignoresBlanks && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(refused, { draft, problem: checkRule(text, rule) ?? '' });
     if (refused.problem) return;
-    // Who has typed on meanwhile keeps that.
+    // The line stays as it is if the person has typed more while the text was being sent.
     const clear = () => {
       if (readDraft(draft) === sent) writeDraft(draft, '');
     };

@@ -1,4 +1,4 @@
-/** What staff do with a question: close and reopen it, say that it was asked before, delete it. */
+/** The menu with which staff close, reopen or delete a question, or mark it as a duplicate of an earlier one. */
 import { html } from 'lit-html';
 import { isDuplicate, noQuestion, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { serverNow } from '../../../device/clock.ts';
@@ -16,7 +16,7 @@ async function setClosed(question: QuestionRow, closed: boolean) {
   redraw();
 }
 
-/** The list in which a question stands. */
+/** The list from which the menu was opened. */
 interface List {
   questions: readonly QuestionRow[];
   afterRemoval(question: QuestionRow): void;
@@ -40,13 +40,13 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
     question.text,
   );
 
-/** Asks which question was asked before this one. */
+/** Opens a screen on which staff tick the earlier question that this one repeats. */
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId: id, primaryKey: key, primary: text } = question;
-  // The first question may stand in another list: without a row here, saving would forget it.
+  // The earlier question may belong to another list. Without a row for it here, saving would remove the mark.
   if (isDuplicate(question) && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
-  /** The id of the question that was asked first, or `noQuestion`. */
+  /** `primary` is the id of the ticked question, or `noQuestion`. */
   const choice = store({ primary: question.primaryId });
   async function save() {
     const chosen = others.find(({ id }) => id === choice.primary);

@@ -1,4 +1,4 @@
-/** Questions as every list shows them: those of a lesson and those that are open. */
+/** The list of questions, for a lesson and for the screen of open questions. */
 import './questions.css';
 import { html, nothing } from 'lit-html';
 import {
@@ -17,20 +17,20 @@ import { shortCount, todayOrAgo } from './words.ts';
 
 export const service = serviceOf(questionService);
 
-export const counted = ({ answers, views }: QuestionRow) =>
+export const answersAndViews = ({ answers, views }: QuestionRow) =>
   html`<span><b>${answers}</b> answers</span><span>${shortCount(views)} views</span>`;
 
-/** Only staff see who has asked. */
+/** "asked 3 days ago - Meera Das (7-B)". Students don't see who has asked. */
 export function askedLine({ time, author, place }: QuestionRow) {
   if (!time) return 'asked few days ago';
   const asked = `asked ${todayOrAgo(time)}`;
   if (isStudent) return asked;
   return place ? `${asked} - ${author} (${place})` : `${asked} - ${author}`;
 }
-export const tagsOf = ({ topics }: QuestionRow) =>
+export const topicTags = ({ topics }: QuestionRow) =>
   readTopics(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
 
-export const statesOf = (question: QuestionRow) => [
+export const stateTags = (question: QuestionRow) => [
   question.closed ? html`<span class="tag">Closed</span>` : '',
   isDuplicate(question) ? html`<span class="tag warn">Duplicate</span>` : '',
 ];
@@ -45,9 +45,9 @@ function answerLine(question: QuestionRow) {
 
 interface CardActions {
   open(question: QuestionRow): unknown;
-  /** The one that is open beside the list. */
+  /** The question that is open beside the list in a wide window. */
   current?: QuestionRow | undefined;
-  /** Left out for those who may do nothing with a question. */
+  /** Opens the menu of a question. Undefined for people who may not manage questions. */
   options?: ((question: QuestionRow) => unknown) | undefined;
 }
 export const questionList = (
@@ -59,11 +59,11 @@ export const questionList = (
     questions,
     question => html`<li class="card" aria-current=${question === current ? 'true' : nothing}>
       <header><p>${askedLine(question)}</p>
-        ${statesOf(question)}
+        ${stateTags(question)}
         ${options ? optionsButton(question.text, () => options(question)) : ''}</header>
       <button class="ques" @click=${() => open(question)}>${question.text}</button>
       ${answerLine(question)}
-      <footer>${tagsOf(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${counted(question)}</p></footer>
+      <footer>${topicTags(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${answersAndViews(question)}</p></footer>
     </li>`,
     { look: 'questions', label: 'Questions', ...looks },
   );

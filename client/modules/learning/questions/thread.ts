@@ -1,4 +1,4 @@
-/** One question with its answers and comments: the same screen for staff and students. */
+/** The screen of one question with its answers and comments, for staff and students. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readStoredList } from '../../../../contract/attachments.ts';
@@ -26,28 +26,29 @@ import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
 import { classIn } from '../courses/subjects.ts';
 import { writeAnswer } from './answer.ts';
-import { keepThread, keptThread, type Thread } from './cache.ts';
-import { lineToSend } from './line.ts';
-import { askedLine, counted, service, tagsOf } from './rows.ts';
+import { cacheThread, readCachedThread, type Thread } from './cache.ts';
+import { oneLineForm } from './line.ts';
+import { answersAndViews, askedLine, service, topicTags } from './rows.ts';
 import { todayOrAgo } from './words.ts';
 
 const notLoaded = {
   /** The accepted answer comes first. */
   answers: [] as AnswerRow[],
   comments: [] as CommentRow[],
-  /** Comments that this person has written since: with the next reading they come from the server. */
+  /** Comments that this person has written since the thread was loaded. The next load returns them in `comments`. */
   added: [] as CommentRow[],
-  /** How many comments are still to be asked for. */
-  rest: 0,
+  /** How many more comments the server has. */
+  moreComments: 0,
   progress: 'loading' as 'loading' | 'loaded' | 'failed',
 };
-/** The question on view, which can lead on to the one that it repeats. */
+/** The state of the screen. */
 type Open = typeof notLoaded & {
+  /** A tap on "Marked as Duplicate of" puts the earlier question in its place. */
   question: QuestionRow;
-  /** Called when the question was deleted, or is not for this person any more. */
+  /** Called when the question was deleted, or when this person may no longer read it. */
   afterRemoval(question: QuestionRow): unknown;
 };
-/** Where a question was opened: the server is told. */
+/** Whether a question was opened in a list or from its duplicate. The server's method asks for that. */
 type From = 'list' | 'duplicate';
 
 async function fetchThread(open: Open, from: From): Promise<Thread | undefined> {
@@ -62,28 +63,28 @@ async function fetchThread(open: Open, from: From): Promise<Thread | undefined> 
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
   const thread = { question: found, answers: reply.answers, comments: reply.comments };
-  void keepThread(thread);
+  void cacheThread(thread);
   return thread;
 }
-/** Brings the list's own row up to date as well, so that the list shows what happened here. */
+/** Loads the thread. `open.question` is the list's own row and is updated in place, so the list shows the change too. */
 async function load(open: Open, from: From = 'list') {
   const { question } = open;
   const fetched = await fetchThread(open, from);
-  // Where the server can't be had, what is on view stays there.
-  const thread = fetched ?? (open.progress === 'loaded' ? undefined : await keptThread(question));
+  // When the server can't be reached, a loaded thread stays on the screen; otherwise the cached one is shown.
+  const thread = fetched ?? (open.progress === 'loaded' ? undefined : await readCachedThread(question));
   if (open.question !== question) return;
   if (!thread) {
     if (open.progress === 'loading') open.progress = 'failed';
     return;
   }
-  // Each reading of a question counts as a view: with more of them, the list's row is newer than what the device keeps.
+  // The number of views only grows, so the list's row is newer than the cached question when it has as many or more.
   const isListNewer = !fetched && question.views >= thread.question.views;
   if (!isListNewer) Object.assign(question, thread.question);
   const { answers, comments } = thread;
-  const rest = question.comments - firstComments;
-  Object.assign(open, { answers, comments, added: [], rest, progress: 'loaded' });
+  const moreComments = question.comments - firstComments;
+  Object.assign(open, { answers, comments, added: [], moreComments, progress: 'loaded' });
 }
-/** The first question takes the place of its duplicate, so that "Back" leads to the list. */
+/** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
 function openPrimary(open: Open) {
   const { primaryId: id, primaryKey: key, primary: text } = open.question;
   const question = { id, key, text: text ?? '', primaryId: noQuestion, closed: false } as QuestionRow;
@@ -106,17 +107,17 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
   html`<button class="like" aria-label="Like ${what}, ${item.likes}${unit}" aria-pressed=${item.liked} @click=${() => like(item)}>
     ${icon('like')}<span>${item.likes}${unit}</span></button>`;
 
-/** Answers whether it was sent. */
+/** Saves a comment and returns whether that worked. */
 async function addComment(open: Open, text: string, writtenIn: Written) {
   const { question } = open;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
-  // The question may have been closed, or found to be a duplicate.
+  // The server refuses comments on a question that was closed or marked as a duplicate meanwhile: the screen shows that.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
-  // A comment whose first reply was lost has been read with the others by now.
+  // A comment that is sent again after a lost reply may have been loaded with the others already.
   if (open.comments.some(({ id }) => id === reply.id)) return true;
   const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
-  const own = {
+  const comment = {
     id: reply.id,
     key: reply.key,
     text,
@@ -126,22 +127,22 @@ async function addComment(open: Open, text: string, writtenIn: Written) {
     likes: 0,
     liked: false,
   };
-  open.added = [...open.added, own];
+  open.added = [...open.added, comment];
   return true;
 }
 async function removeComment(open: Open, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, true))) return;
   const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
-  // Where only the reply was lost, the comment is gone all the same.
+  // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
   if (isDeleted || connection.online) await load(open);
 }
-async function loadRest(open: Open) {
+async function loadMoreComments(open: Open) {
   const { question, comments } = open;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
     cover: true,
   });
   if (!reply || open.question !== question) return;
-  Object.assign(open, { comments: [...comments, ...reply.comments], added: [], rest: 0 });
+  Object.assign(open, { comments: [...comments, ...reply.comments], added: [], moreComments: 0 });
 }
 
 const filesView = (list: string | null) => {
@@ -154,13 +155,13 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
     <header><p>${askedLine(question)}</p></header>
     <h2>${richText(question.text)}</h2>
     ${filesView(question.files)}
-    <footer>${tagsOf(question)}</footer>
+    <footer>${topicTags(question)}</footer>
     ${
       question.closed && question.closedAt
         ? html`<p class="ended">${icon('lock')}Closed ${todayOrAgo(question.closedAt)} by ${question.closedBy}</p>`
         : ''
     }
-    <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${counted(question)}</p></div>
+    <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${answersAndViews(question)}</p></div>
     ${
       isDuplicate(question)
         ? html`<button class="primary" @click=${openPrimary}>
@@ -170,7 +171,7 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
   </article>`;
 
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
-const write = (open: Open) =>
+const openAnswerForm = (open: Open) =>
   writeAnswer(
     open.question,
     () => load(open),
@@ -185,7 +186,7 @@ const answerView = (open: Open, answer: AnswerRow, isAccepted: boolean) => html`
       <p class="by"> - ${answer.author} <time>${todayOrAgo(answer.time)}</time></p>
       ${
         isAccepted && isOwn(answer) && !isStudent && !isDuplicate(open.question)
-          ? html`<button class="quiet" @click=${() => write(open)}>Edit</button>`
+          ? html`<button class="quiet" @click=${() => openAnswerForm(open)}>Edit</button>`
           : ''
       }</div>
   </li>`;
@@ -198,7 +199,7 @@ const commentView = (open: Open, comment: CommentRow) => html`
         : ''
     }${likeButton(comment, `comment of ${comment.author}`)}</li>`;
 const commentForm = (open: Open) =>
-  lineToSend({
+  oneLineForm({
     draft: `comment ${open.question.id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
@@ -207,7 +208,7 @@ const commentForm = (open: Open) =>
   });
 
 function threadView(open: Open) {
-  const { question, answers, comments, added, rest } = open;
+  const { question, answers, comments, added, moreComments } = open;
   const isOpen = !question.closed && !isDuplicate(question);
   return html`
     ${
@@ -221,7 +222,7 @@ function threadView(open: Open) {
     }
     ${
       isOpen && !answers.some(isOwn)
-        ? html`<button class="main soft" @click=${() => write(open)}>Post Answer</button>`
+        ? html`<button class="main soft" @click=${() => openAnswerForm(open)}>Post Answer</button>`
         : ''
     }
     ${
@@ -232,7 +233,7 @@ function threadView(open: Open) {
               comment => comment.id,
               comment => commentView(open, comment),
             )}</ul>
-            ${rest > 0 ? html`<button class="quiet" @click=${() => loadRest(open)}>Show <b>${rest}</b> more comment(s)</button>` : ''}
+            ${moreComments > 0 ? html`<button class="quiet" @click=${() => loadMoreComments(open)}>Show <b>${moreComments}</b> more comment(s)</button>` : ''}
             ${isOpen ? commentForm(open) : ''}</section>`
         : ''
     }`;

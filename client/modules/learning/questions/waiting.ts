@@ -1,4 +1,4 @@
-/** The questions that wait for the staff. */
+/** The screen on which staff see the open questions of their subjects. */
 import { html } from 'lit-html';
 import type { QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -10,7 +10,7 @@ import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
 import { managesCourses, setManagesCourses } from '../rights.ts';
 import { showOptions } from './manage.ts';
-import { questionList, service, statesOf } from './rows.ts';
+import { questionList, service, stateTags } from './rows.ts';
 import { openQuestion } from './thread.ts';
 import { shortCount, todayOrAgo } from './words.ts';
 
@@ -25,7 +25,7 @@ function afterRemoval(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);
 }
 
-/** Beside a wide list its question stays marked. */
+/** The question that was opened last. A wide window shows it beside the list, where its row is marked. */
 const state = store({ current: undefined as QuestionRow | undefined });
 function open(question: QuestionRow) {
   state.current = question;
@@ -33,7 +33,7 @@ function open(question: QuestionRow) {
 }
 const options = (question: QuestionRow) => showOptions(question, { questions: waiting.value ?? [], afterRemoval });
 const columns = () => ({
-  Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
+  Question: (question: QuestionRow) => [question.text, ' ', stateTags(question)],
   Subject: ({ subject }: QuestionRow) => subject,
   Asked: ({ author, place, time }: QuestionRow) =>
     html`${oneLine(author)} ${[place, time && todayOrAgo(time)].map(text => (text ? html`<small>${text}</small>` : ''))}`,

@@ -1,11 +1,11 @@
-/** Counts and times as questions show them. */
+/** Short counts and times for questions. */
 import { shortAmount } from '../../../kit/amounts.ts';
 import { clockText, dayHere, serverTime, timeAgo } from '../../../kit/dates.ts';
 
 /** 1234 is "1.23K". */
 export const shortCount = (count: number) => shortAmount(count).replace(' ', '');
 
-/** A server's time: "today", or how long ago. */
+/** Turns a time of the server into "today" or "3 days ago". */
 export function todayOrAgo(text: string) {
   const time = serverTime(text);
   return clockText(time.getTime()).startsWith(dayHere()) ? 'today' : timeAgo(time);
