@@ -1,16 +1,16 @@
 /**
- * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all
- * else is as in other tests (`tests.ts`).
+ * Tests about one chapter, in coaching institutes. They have no end: a clock counts up how long each student takes.
+ * Everything else works as in the tests of a subject (`tests.ts`).
  */
 import { adds, as, service, sets, type Wired } from '../service.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, written } from './tests.ts';
 
-/** How long it should take at most. Nobody is stopped. */
+/** How long the test should take. Students who take longer are not stopped. */
 interface Duration {
   hours: number;
   minutes: number;
 }
-/** `batch`: the id of the batch that has this copy. */
+/** `batch` is the id of the batch that has this copy, and null for the test that staff wrote. */
 export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
 export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {

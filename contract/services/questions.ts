@@ -2,9 +2,9 @@
 import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
 /**
- * The limits of questions, answers and comments, in letters. Above `longText` letters people are asked to be brief while
- * they write; above `maxText` the server refuses the text, so that lists stay light. `quick` is for the one-line form
- * that teachers have below a lesson's questions.
+ * The limits of questions, answers and comments, in letters. Above `longText` letters people are asked to be brief
+ * while they write; above `maxText` the server refuses the text, so that lists stay light. `quick` is for the one-line
+ * form that teachers have below a lesson's questions.
  */
 export const limits = {
   files: 5,
@@ -22,8 +22,9 @@ export const newAnswer = '-1';
 export const noQuestion = '0';
 
 /**
- * The columns of a question. `primary` is the text of the question that was asked first, when this one is its duplicate.
- * `accepted` holds the accepted answer as `readAccepted` reads it. `place` is the author's class, "7-B", empty for staff.
+ * The columns of a question. `primary` is the text of the question that was asked first, when this one is its
+ * duplicate. `accepted` holds the accepted answer as `readAccepted` reads it. `place` is the author's class, "7-B",
+ * empty for staff.
  */
 export const questionRows =
   'text=ques id=quesId key=xq answer=answer? closed:yes=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes#=likes liked:1/0=dlk answers#=ansCnt views#=views accepted=fans? comments#=ccnt files=attch?';
@@ -58,7 +59,9 @@ export function readAccepted(joined: string | null): Accepted | undefined {
 const made = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
-  /** The open questions that the caller looks after. `manages`: the caller manages the questions of the whole branch. */
+  /**
+   * The open questions that the caller looks after. `manages`: the caller manages the questions of the whole branch.
+   */
   openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
     questions: `quesList: ${questionRows}`,
     manages: valued('1/0', 'access'),

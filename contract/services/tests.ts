@@ -1,32 +1,33 @@
 /**
- * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
- * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
+ * Tests of coaching institutes. A quiz has questions with options. An answer sheet has only numbered rows, for
+ * questions on printed paper, and the right option of each. Staff write a test for a subject and schedule copies of it
+ * for batches; students answer their batch's copy between its start and its end.
  */
 import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
-/** The text of an option that the test doesn't have. */
+/** Stands in place of an option's text when a question has fewer than five options. */
 export const noOption = '@@';
-/** Sent for a question whose choice was taken back, or that has none. */
+/** Stands in place of an option's number when a student has taken a choice back or made none. */
 export const noChoice = 9;
 
 /**
- * When students see the right answers: once they have submitted, or once those are published. Both sides have its
- * letter, because a save names what was `seen` as it is stored.
+ * When students see the right answers: as soon as they have submitted the test, or only after staff have published the
+ * answers. Pages use the stored letters too, because a save also sends the stored value that the person saw (`seen`).
  */
 export const answersShown = { atOnce: 'I', byHand: 'M' } as const;
-/** Takes the place of `reveal` in a test that a student was given, as long as the answers wait to be published. */
+/** Stands in place of `reveal` in a student's test until the right answers are published. */
 export const withheld = 'U';
 
-/** `key`, here and below: the id that calls take. Times are the server's. */
+/** `key`, here and below, is the id that calls take. Times are the server's, "2027-04-01 07:30:00". */
 export interface Test {
   id: number;
   key: string;
-  /** An answer sheet has numbered rows alone. */
+  /** `sheet` is an answer sheet. */
   type: 'quiz' | 'sheet';
   title: string;
   text: string;
-  /** Options of each question. */
+  /** How many options each question has. */
   options: number;
   /** A letter of `answersShown`, or `withheld`. */
   reveal: string;
@@ -46,17 +47,20 @@ export const testFields: Wired<Test> = {
   starts: 'sdt',
   ends: 'edt',
 };
-/** As a batch has it: a master can be scheduled, any other test is the copy of the one in `master`. */
+/**
+ * A test in the list of a batch. A master is the test that staff wrote and can schedule. Any other test is the batch's
+ * copy, and `master` is the id of the test that it was made from.
+ */
 export interface BatchTest extends Test {
   isMaster: boolean;
   master: number | null;
 }
 export const batchTestFields: Wired<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
-/** Chosen options, from 1, by the plain id of the question. */
+/** The number of the chosen option, from 1, by the `id` of the question: `{ 12: 3 }`. */
 export type Choices = Record<string, number>;
-/** As a student has it, with the student's own sheet. */
+/** A test in a student's list, with the sheet that holds the student's choices. */
 export interface GivenTest extends Test {
-  /** None until the student has started the test. */
+  /** Null until the student has started the test. */
   sheetId: number | null;
   sheet: string | null;
   started: string | null;
@@ -72,10 +76,11 @@ export const givenTestFields: Wired<GivenTest> = {
   submitted: 'uedt',
   choices: 'ans',
 };
-/** A question with its right option, from 1: students get that once the right answers are shown to them. */
+/** A row in the list of right answers, which is called the key of a test. */
 export interface KeyRow {
   id: number;
   key: string;
+  /** The number of the right option, from 1. Null for students who may not see it yet. */
   answer: number | null;
 }
 const keyRowFields: Wired<KeyRow> = { id: 'quesId', key: 'xq' };
@@ -96,24 +101,24 @@ const testQuestionFields: Wired<TestQuestion> = {
   option4: 'opt4',
   option5: 'opt5',
 };
-/** A student of the batch. Whoever did not take the test has no choices. */
+/** A student in the results of a test. `choices` is null for students who did not take it. */
 export interface Taker {
   name: string;
   choices: Choices | null;
   account: number;
-  /** For staff: when choices came that were on their way after the end. */
+  /** When the last choice arrived that came after the end but was made in time. Only staff get this. */
   late: string | null;
 }
 const takerFields: Wired<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
-/** Whether a test belongs to a subject or to a chapter. Calls say it, though the server knows. */
+/** The letters by which calls say whether a test belongs to a subject or a chapter. The server doesn't need them. */
 export const testOf = { subject: 'B', chapter: 'A' } as const;
 
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
 const type = 'type:quiz-A|sheet-O' as const;
-/** What is said of every test when it is written. */
+/** The parameters of every call that adds or changes a test. */
 export const written = `${type} title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
@@ -125,7 +130,10 @@ export const testService = service(
       `$oid subject:learningSubject $otype ${written} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
       made,
     ),
-    /** `changed`, here and below: the fields that were changed, so that two who write a test lose nothing. */
+    /**
+     * Here and below, `changed` names the fields that the person has changed, and `seen` has the values that stood
+     * there before. With these the server notices when two people change the same field.
+     */
     changeTest: sets(
       'updateAsse',
       'staff',
@@ -141,8 +149,8 @@ export const testService = service(
     changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * `time`: the server's time. Students also get what they have chosen, on whichever phone. Once the test is `over`
-     * for them, they can change nothing any more.
+     * Loads the rows with their right options, and for a student the own choices from all phones. `time` is the
+     * server's time. `over`: the student can't change anything any more.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
       rows: as<KeyRow[]>('qstnList', keyRowFields),
@@ -150,40 +158,44 @@ export const testService = service(
       choices: as<Choices>('res'),
       over: valued('B/A', 'chkFlg'),
     }),
-    /** `seen`: how many rows the page has. With one more in sight, the same tap means the next one. */
+    /**
+     * `seen`: how many rows the page shows. Without this number, a second tap on "Add New" would look like the first
+     * call sent again, and add nothing.
+     */
     addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', made),
-    /** The right option of each row; an empty text where there is none. */
+    /** `correct` has the right option of each row, or an empty text. */
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** Times as "HH:mm:ss"; a chapter's test has none. `kind`: a letter of `testOf`. */
+    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `kind` is a letter of `testOf`. */
     schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${type}? kind`, made),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${type}?`),
-    /** Sets whether the right answers are published, by "yes" or "no", or their `reveal`, by its letter. */
+    /** Publishes the right answers ("yes") or withdraws them ("no"), or sets `reveal` to a letter of `answersShown`. */
     publishAnswers: ensures(
       'updateAsFlg',
       'staff',
       'value:yes-P|no-U|I|M test:scheduledTest what:published-P|reveal-A',
     ),
     /**
-     * What the table of results is made of, by `ranked` in `contract/ranking.ts`. Students get it when their own part
-     * is over. They get the right marks with made-up choices, so that nobody reads the answers from them: option 1 is
-     * right everywhere, and whoever has 3 marks chose it in the first 3 questions.
+     * The choices of all students with the right answers, from which `ranked` (`contract/ranking.ts`) makes the table
+     * of results. Students can call this after they have submitted. They get made-up choices that lead to the same
+     * marks, and so can't work out the right answers: option 1 is right in every question, and a student with 3 marks
+     * chose it in the first 3.
      */
     takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${type}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
       key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
 
-    /** `begun`: 1, or 0 before the test's time. */
+    /** `begun` is 1 from the start of the test on, and 0 before. */
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
-     * Starts a test, or goes on with it, whatever `first` says. A test that is "over", or that the student has
-     * submitted, can only be read. `kind`: a letter of `testOf`.
+     * Starts a test or continues it; the server doesn't need `first` for that. The `state` is "over" after the end, and
+     * also once the student has submitted: then the test can only be read. `kind` is a letter of `testOf`.
      */
     start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
       state: valued('early-|running-A|over-B', 'chkFlg'),
-      /** The student's own start, and the server's time. */
+      /** `started` is when this student started, and `time` the server's time now. */
       started: as<string | null>('dt'),
       time: as<string>('dt1'),
       id: as<number | null>('lastInsertId'),
@@ -194,9 +206,9 @@ export const testService = service(
       choices: as<Choices>('res'),
     }),
     /**
-     * Saves what was chosen; `last` also submits the test. The reply's `time` is the server's. `given`: when it was
-     * chosen, by the server's clock in milliseconds. What was chosen in time may arrive after the end, and the latest
-     * choice stays.
+     * Saves a choice, and with `last` also submits the test. `given` is when the choice was made, by the server's clock
+     * in milliseconds. A choice that was made in time may arrive after the end. Of several choices for one question,
+     * the one that was made last counts.
      */
     saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', saved, {
       late: true,

@@ -1,6 +1,6 @@
 /**
- * Tests of a coaching institute: a quiz and an answer sheet that run, one with results, two that wait for a batch, and one
- * of a chapter.
+ * The demo's tests in its coaching institute. A quiz and an answer sheet can be taken now, another quiz is over and has
+ * results, two tests are not scheduled yet, and one belongs to a chapter.
  */
 import { answersShown } from '../../contract/services/tests.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
@@ -9,7 +9,7 @@ import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf } from './people.ts';
 
-/** A question a line, the right option with a "*". */
+/** Each line is a question with its options. "*" marks the right one. */
 const motion = `
 A car goes 60 km in 90 minutes. What is its average speed? | 30 km/h | *40 km/h | 54 km/h | 90 km/h
 What does the slope of a velocity graph tell? | The distance | The speed | *The acceleration | The force
@@ -28,13 +28,13 @@ A car goes twice as fast. What becomes of its kinetic energy? | It stays | It do
 Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 
 export function fillTests({ summit }: Institutes) {
-  const subject = (name: string) =>
+  const subjectId = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('9000000010', 'Lena', summit, 'S');
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  const quiz = (title: string, text: string, questions: string, minutes: number | null = null, chapter?: number) => {
+  const addQuiz = (title: string, text: string, questions: string, minutes: number | null = null, chapter?: number) => {
     const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
-    const id = addTest(subject('Physics'), 'quiz', fields, chapter);
+    const id = addTest(subjectId('Physics'), 'quiz', fields, chapter);
     for (const line of questions.trim().split('\n')) {
       const [asked, ...options] = line.split(' | ');
       const correct = options.findIndex(option => option.startsWith('*')) + 1;
@@ -42,51 +42,54 @@ export function fillTests({ summit }: Institutes) {
     }
     return { id };
   };
-  const sheet = (title: string, text: string, key: string) => {
+  /** `key`: the right option of each row, "2143". */
+  const addSheet = (title: string, text: string, key: string) => {
     const fields = { title, text, options: 4, reveal: answersShown.byHand, minutes: null };
-    const id = addTest(subject('Mathematics'), 'sheet', fields);
+    const id = addTest(subjectId('Mathematics'), 'sheet', fields);
     for (const correct of key) addQuestion(id, { correct: Number(correct) });
     return { id };
   };
-  const today = Math.floor(now() / minute) * minute;
+  const thisMinute = Math.floor(now() / minute) * minute;
 
-  const motionQuiz = quiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion);
-  const done = schedule(motionQuiz, section, today - 6 * day, today - 6 * day + 30 * minute);
-  const questions = questionsOf({ id: done });
+  const motionQuiz = addQuiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion);
+  const motionStart = thisMinute - 6 * day;
+  const finishedTest = schedule(motionQuiz, section, motionStart, motionStart + 30 * minute);
+  const questions = questionsOf({ id: finishedTest });
   const classmates = store.all<{ account: number }>(
     'select account from enrolment where section = ? and account <> ? and ended = 0 order by account',
     section,
     lena,
   );
-  // Each digit is what was chosen; the last one of the batch was ill.
-  const answers = ['23142', '23312', '22142', '23142', '13121', '23141'];
-  for (const [at, { account }] of [{ account: lena }, ...classmates.slice(0, -1)].entries()) {
-    const started = today - 6 * day + (at % 4) * minute;
-    const taken = store.add('test_sheet', {
-      test: done,
+  // Each text has the choices of one student, a digit for each question. The last student of the batch did not take
+  // part.
+  const choices = ['23142', '23312', '22142', '23142', '13121', '23141'];
+  for (const [taker, { account }] of [{ account: lena }, ...classmates.slice(0, -1)].entries()) {
+    const started = motionStart + (taker % 4) * minute;
+    const sheet = store.add('test_sheet', {
+      test: finishedTest,
       account,
       started,
-      submitted: started + (12 + (at % 5)) * minute,
+      submitted: started + (12 + (taker % 5)) * minute,
     });
-    for (const [index, option] of [...answers[at % answers.length]!].entries())
-      store.addWithoutId('test_choice', { sheet: taken, question: questions[index]!.id, option: Number(option) });
+    for (const [index, option] of [...choices[taker % choices.length]!].entries())
+      store.addWithoutId('test_choice', { sheet, question: questions[index]!.id, option: Number(option) });
   }
 
-  // These run for weeks, so that whoever looks at the demo can take them.
-  const forcesQuiz = quiz(
+  // These two run for a month, so that people who try the demo can take them.
+  const forcesQuiz = addQuiz(
     'Laws of motion',
     'Read each question twice. You see the right answers when you submit.',
     forces,
   );
-  schedule(forcesQuiz, section, today - day, today + 30 * day);
-  const functionsSheet = sheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321');
-  schedule(functionsSheet, section, today - day, today + 30 * day);
-  quiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
-  sheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
+  schedule(forcesQuiz, section, thisMinute - day, thisMinute + 30 * day);
+  const functionsSheet = addSheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321');
+  schedule(functionsSheet, section, thisMinute - day, thisMinute + 30 * day);
+  addQuiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
+  addSheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
   const chapter = store.one<{ id: number }>(
     "select id from chapter where learning_subject = ? and name = 'Work and Energy'",
-    subject('Physics'),
+    subjectId('Physics'),
   )!;
-  const chapterQuiz = quiz('Work or no work?', 'Three questions, whenever you like.', energy, 10, chapter.id);
-  schedule(chapterQuiz, section, today - day, noEnd);
+  const chapterQuiz = addQuiz('Work or no work?', 'Three questions, whenever you like.', energy, 10, chapter.id);
+  schedule(chapterQuiz, section, thisMinute - day, noEnd);
 }

@@ -19,11 +19,13 @@ const mostSent = {
   fromAddress: 300,
 };
 /**
- * How many wrong passwords can be tried in a day. Above these limits a number gets no more passwords of four digits, and
- * one that was sent already allows a single try.
+ * How many wrong passwords can be tried in a day. Above these limits a number gets no more passwords of four digits,
+ * and one that was sent already allows a single try.
  */
 const mostWrong = { bySource: 15, byStrangers: 30, fromAddress: 100 };
-/** How many portal passwords can still be tried for a number from an IP address that is above `mostWrong.fromAddress`. */
+/**
+ * How many portal passwords can still be tried for a number from an IP address that is above `mostWrong.fromAddress`.
+ */
 const triesFromBusyAddress = 3;
 
 /** Who asks for a password or tries one. */
@@ -33,13 +35,17 @@ export interface Asker {
   /** The IP address. */
   address: string;
 }
-/** "sent": a one-time password was sent. "wrong": a wrong one was tried. "password": a wrong portal password was tried. */
+/**
+ * "sent": a one-time password was sent. "wrong": a wrong one was tried. "password": a wrong portal password was tried.
+ */
 type Attempt = 'sent' | 'wrong' | 'password';
 
 /** Whether somebody has signed in on this device with a one-time password for the number. */
 const hasProved = (number: string, { device }: Asker) =>
   !!store.one('select 1 from proved_device where device = ? and phone = ?', fingerprint(device), number);
-/** The name under which attempts are counted: "device ..." for a device that has proved the number, else the IP address. */
+/**
+ * The name under which attempts are counted: "device ..." for a device that has proved the number, else the IP address.
+ */
 export const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
@@ -86,8 +92,8 @@ export function hasAllowance(number: string, asker: Asker, source: string) {
 }
 
 /**
- * Whether a signed-in person may have another one-time password sent to a number or mail address that is not theirs yet.
- * The limit counts for the person's account, so it locks nobody else out.
+ * Whether a signed-in person may have another one-time password sent to a number or mail address that is not theirs
+ * yet. The limit counts for the person's account, so it locks nobody else out.
  */
 export const mayAskElsewhere = (account: number) =>
   countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.provedDevice.day;
@@ -105,7 +111,9 @@ export const isFlooded = () =>
 /** How many wrong portal passwords this device or address can still enter for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
   mostWrong.bySource - countAttempts('password', dayLength, isFromSourceSql, number, sourceOf(number, asker));
-/** Whether another portal password can be tried. An address with too many wrong ones keeps a few tries for each number. */
+/**
+ * Whether another portal password can be tried. An address with too many wrong ones keeps a few tries for each number.
+ */
 export function mayTryPassword(number: string, asker: Asker) {
   const source = sourceOf(number, asker);
   const isStranger = source === asker.address;

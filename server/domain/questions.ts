@@ -45,14 +45,16 @@ interface StoredQuestion extends Question {
   likes: number;
   liked: number;
 }
-/** Two columns: how many people like a row, and whether the caller does. `row` is the table's alias in the statement. */
+/**
+ * Two columns: how many people like a row, and whether the caller does. `row` is the table's alias in the statement.
+ */
 const likesSql = (table: LikedTable, row: string) => `
   (select count(*) from ${table}_like l where l.${table} = ${row}.id) likes,
   exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
 
 /**
- * Selects questions "q" with their accepted answer "r" and, for a duplicate, the question "d" that was asked first. That
- * question may belong to an unpublished chapter or to another class: callers who may not read it there get no "d".
+ * Selects questions "q" with their accepted answer "r" and, for a duplicate, the question "d" that was asked first.
+ * That question may belong to an unpublished chapter or to another class: callers who may not read it there get no "d".
  */
 const questionsSql = (caller: Caller) => `
   select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name, d.text primary_text,
@@ -156,8 +158,8 @@ export const like = ({ account }: Caller, { table, id }: Contribution) =>
   store.run(`insert into ${table}_like(${table}, account) values (?, ?) on conflict do nothing`, id, account);
 
 /**
- * The class beside a student's name, "7-B". For a student of several batches it is the one that studies the chapter. Empty
- * for staff.
+ * The class beside a student's name, "7-B". For a student of several batches it is the one that studies the chapter.
+ * Empty for staff.
  */
 const placeNameFor = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
@@ -179,7 +181,9 @@ interface StoredAnswer {
   likes: number;
   liked: number;
 }
-/** The answers to a question. The accepted one comes first: the oldest by a member of staff, or else the oldest of all. */
+/**
+ * The answers to a question. The accepted one comes first: the oldest by a member of staff, or else the oldest of all.
+ */
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(

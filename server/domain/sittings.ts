@@ -1,6 +1,7 @@
 /**
- * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
- * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
+ * The rules for students who take an exam, and for its marks. Each student has one sheet, which one device holds at a
+ * time. Answers that were given in time count even if they arrive later, and their earlier versions are kept. Questions
+ * with options are marked automatically, all others by a teacher.
  */
 import { type Attachment, readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
@@ -24,25 +25,27 @@ export interface Sheet {
   account: number;
   device: string;
   model: string;
-  /** Counts the devices that have held the exam. */
+  /** Goes up by 1 each time another device takes the exam over. */
   turn: number;
-  /** 0 once a teacher has freed the device. */
+  /** 1 while the device holds the exam, 0 once a teacher has freed it. */
   held: number;
-  /** When the device took the exam. */
+  /** When the device opened the exam. */
   login: number;
+  /** When the student first opened the exam. */
   started: number;
-  /** When the last answer was given, however late that came. */
+  /** When the student gave the last answer, even if that arrived later. */
   saved: number | null;
 }
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
 
 /**
- * Names the sheet and the device's turn in calls that save answers: what a device sends late counts when it was given
- * before another one took the exam over.
+ * The key with which a device saves answers. It holds the sheet and the device's turn, so that a device's late answers
+ * still count if they were given before another device took the exam over.
  */
 export const answersKey = (sheet: Sheet | undefined) =>
   opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
+/** Finds the sheet for an `answersKey`, with the turn of the device that has this key. */
 export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
@@ -51,7 +54,7 @@ export function answersByKey({ account }: Caller, key: string) {
   const isUnknownTurn = heldThen.turn !== sheet.turn && !hasSeats(heldThen);
   return sheet.reset || isUnknownTurn ? { errorCode: learningCodes.otherDevice } : heldThen;
 }
-/** For staff: a student's part in an exam, also without any sheet. */
+/** Finds a student's part in an exam, for staff. `sheet` is undefined if the student has not opened the exam. */
 export function sittingByKey(caller: Caller, key: string) {
   const [id, student] = (reveal('exam sheet', key) ?? '').split('.').map(Number);
   const exam = caller.student ? undefined : examById(caller, id);
@@ -60,21 +63,26 @@ export function sittingByKey(caller: Caller, key: string) {
 export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
 
 /**
- * Who has opened a paper in this second. A class that starts at the same minute is let in over some seconds, so that
- * saving never waits.
+ * The students who have opened a paper in the current second. When many start at the same minute, only some are let in
+ * each second, so that the server stays fast for those who save answers.
  */
 const openings = { second: 0, accounts: new Set<number>() };
 function isCrowded(account: number) {
   const second = Math.floor(now() / 1000);
   if (second !== openings.second) Object.assign(openings, { second, accounts: new Set() });
-  // Whoever asks again and again takes no place of others.
+  // A student who asks several times within a second counts once, because `accounts` is a set.
   return openings.accounts.add(account).size > settings.examOpenings;
 }
 
-/** A student may have seen the right answers: then nobody answers any more, except in a practice. */
+/**
+ * Whether students may have seen the right answers. Then the exam takes no more answers from anybody. A practice always
+ * does.
+ */
 const areAnswersKnown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
 
-/** Gives the exam to a device, and answers its sheet, or the code of the reason why not. */
+/**
+ * Opens an exam on a student's device. Returns the student's sheet, or the error code that says why it can't be opened.
+ */
 export function sit(
   { account, device: signInDevice }: Caller,
   exam: Exam,
@@ -89,7 +97,7 @@ export function sit(
   if (isCrowded(account)) return { errorCode: learningCodes.queue };
   if (!sheet) store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
-    // The same device comes back with what it has not sent yet: its turn goes on.
+    // A device that opens the exam again keeps its turn, because it may have answers that were not sent yet.
     const isOther = sheet.device !== device;
     if (isOther) leaveSeats(sheet.id);
     const turn = sheet.turn + Number(isOther);
@@ -97,6 +105,7 @@ export function sit(
   }
   const heldSheet = sheetOf(exam, account)!;
   takeSeat(ownPart(exam, heldSheet), signInDevice);
+  // The device gets all photos with the paper, so there are none left that it doesn't know (`joinPhotos`).
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
@@ -108,19 +117,25 @@ const ownPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
   ends,
 });
 
+/** The three parts of an answer. */
 export interface Given {
+  /** The typed text, or the number of the chosen option. */
   answer: string;
+  /** The photos, as a stored list. */
   files: string;
+  /** 1 if the student has marked the question to look at it again. */
   review: number;
 }
 interface Entered extends Given {
-  /** The parts that were changed; a phone that names none sends all as it knows them. */
+  /**
+   * The names of the changed parts, "answer,files". Empty from older versions of the app, which always send all parts.
+   */
   changed?: string;
 }
-/** Who goes on writing within this time still writes the same version. */
+/** An answer that changes again within this time replaces the last version instead of adding one. */
 const longestPause = minute;
 function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Omit<Given, 'review'>, time: number) {
-  const goesOn = store.run(
+  const isReplaced = store.run(
     `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
        and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
     answer,
@@ -131,12 +146,12 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
     id,
     question.id,
   );
-  if (!goesOn) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
+  if (!isReplaced) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /**
- * Photos of an answer, after a phone has sent those that it has. The phone before it may have sent others late, which
- * this one doesn't know until it opens the paper again ("unseen"): that it doesn't name them doesn't mean that they
- * were removed.
+ * Works out the photos of an answer when a phone sends its list of them. A phone that held the exam earlier may send
+ * photos late. The phone that holds it now doesn't know these until it opens the paper again: they are noted as
+ * "unseen", and stay though its list lacks them. Returns undefined if the list changes nothing.
  */
 function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
   const sentPhotos = readStoredList(sent);
@@ -155,7 +170,7 @@ function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undef
   if (!isNewer && !late.length) return undefined;
   return { files: isNewer ? sentPhotos : join(readStoredList(before?.files), late), unseen: join(unseen, late) };
 }
-/** Keeps each part of an answer, unless a newer one is there. */
+/** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(
   sheet: Sheet,
   question: ExamQuestion,
@@ -165,19 +180,20 @@ export function keepAnswer(
   const before = answerIn(sheet, question);
   const known = { answer: '', files: '', review: 0, ...before };
   const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
-  // A call that was given up for lost may arrive after the next one, and what another phone has kept later still. An
-  // empty part is saved only where something stood before.
+  // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
+  // there was something in its place before.
   const isNewer = (part: keyof Given) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
   const sentParts = changed ? changed.split(',') : answerParts;
   const photos = sentParts.includes('files')
     ? joinPhotos(sheet, question, before, entered.files, !!isNewer('files'))
     : undefined;
   const isKept = (part: keyof Given) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
-  const newer = answerParts.filter(isKept).join();
-  if (!newer) return;
-  const { answer, files, review } = withChanges(known, { ...entered, files: toStoredList(photos?.files ?? []) }, newer);
+  const newParts = answerParts.filter(isKept).join();
+  if (!newParts) return;
+  const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
+  const { answer, files, review } = withChanges(known, withPhotos, newParts);
   const givenTimes = { answer: given, files: Math.max(given, knownTimes.files), review: given };
-  const times = withChanges(knownTimes, givenTimes, newer);
+  const times = withChanges(knownTimes, givenTimes, newParts);
   const isNew = answer !== known.answer || files !== known.files;
   store.upsert(
     'exam_answer',
@@ -197,6 +213,7 @@ export function keepAnswer(
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
 interface Stored extends Given, Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
+  /** Photos that the phone which holds the exam doesn't know yet (`joinPhotos`). */
   unseen: string;
 }
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
@@ -206,22 +223,25 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     id,
     question.id,
   );
-/** Answers a code when the answer comes too late. `at` is when the device says that it was given. */
+/**
+ * Saves an answer. Returns an error code if it doesn't count any more, otherwise undefined. `at` is when the answer was
+ * given, as the device reports it.
+ */
 export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: Entered, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const times = timesOfAnswer(ownPart(exam, sheet), device, at);
   if (times === 'left') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
-  // What was given in time counts until somebody has looked at it.
+  // An answer that was given in time but arrives after the end counts only if a teacher has not marked it yet.
   const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
   if (times.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
   keepAnswer(sheet, question, entered, times);
   return undefined;
 }
 
-/* What came of an exam */
+/* Marks and results */
 
-/** A right option earns the question's marks until a teacher gives others. */
+/** The marks of an answer: those that a teacher gave, or else the question's marks if the right option was chosen. */
 const scoreSql =
   "coalesce(a.marks, case when q.type = 'O' then case when a.answer = cast(q.correct as text) then q.marks else 0 end end)";
 const isCheckedSql = "(a.checked = 1 or a.checked is null and q.type = 'O')";
@@ -253,7 +273,7 @@ export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (Ex
   );
   return questionsOf(exam).map(question => ({ ...found.get(question.id), ...question }));
 }
-/** Every student gets the questions of a section in another order; what stands under a stem stays there. */
+/** Each student gets the questions of a section in an order of their own. Questions below a stem stay with it. */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
   const place = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
   const order = (a: Question, b: Question) => a.section - b.section || place(a).localeCompare(place(b));
@@ -266,6 +286,7 @@ export interface Result {
   checked: number;
   score: number;
   total: number;
+  /** How many answers arrived only after the end. */
   late: number;
 }
 const resultSql = `count(*) questions, count(*) filter (where ${isAnsweredSql}) answered, count(*) filter (where ${isCheckedSql}) checked,
@@ -301,7 +322,10 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
   };
 }
 
-/** Who sits an exam, by section and name, with the label of their class; of several batches that is the wanted one. */
+/**
+ * The students of an exam, in the order of their classes and names. `place` is "7 - B". For a student of several
+ * batches it names the one with the id in `section`.
+ */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
     `select a.id, ${fullNameSql} name, d.admission_id admission,
@@ -319,7 +343,7 @@ export const sitters = ({ id }: Exam, section = '') =>
 
 /* Photos that a teacher drew on */
 
-/** Puts another photo in the place of one in an answer. Answers whether it was there. */
+/** Replaces a photo in an answer by another one. Returns false if the answer doesn't have that photo. */
 export function replacePhoto(
   { id: sheet }: Sheet,
   question: number,
@@ -340,12 +364,12 @@ export function replacePhoto(
   });
   return true;
 }
-/** The photo as the student sent it. */
+/** The id of the photo as the student sent it, before a teacher drew on it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
 
 export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam where id = ?', exam)!;
-/** A student can ask once for each answer. Answers whether this was the first time. */
+/** Asks a teacher to check an answer again. Returns 0 if there is no such answer, or the student has asked already. */
 export const askForRecheck = ({ id }: Sheet, question: string) =>
   store.run(
     'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
@@ -360,6 +384,6 @@ export const versionsOf = (sheet: Sheet | undefined, question: string) =>
     sheet?.id,
     question,
   );
-/** Another device may go on with the answers, or the student starts anew. */
+/** Lets the student open the exam on another device: with the answers so far, or from the beginning. */
 export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
   store.change('exam_sheet', id, keepsAnswers ? { held: 0 } : { reset: 1 });

@@ -1,7 +1,6 @@
 /**
- * Tests of subjects and chapters, and their scheduled copies. Staff have the tests of the subjects that they write;
- * students have those of their batches, each with one sheet, and get the right answers once they can change nothing
- * more.
+ * The rules of tests in coaching institutes. Staff write tests for a subject or a chapter and schedule copies for
+ * batches. Each student fills in one sheet, and sees the right answers only when the choices can't be changed any more.
  */
 import { learningCodes } from '../../contract/codes.ts';
 import type { GivenChapterTest, WrittenChapterTest } from '../../contract/services/chapter-tests.ts';
@@ -26,7 +25,7 @@ import { refuse } from './refusals.ts';
 import { type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** What can be changed of a test. */
+/** The fields of a test that staff can change. */
 export interface TestFields {
   title: string;
   text: string;
@@ -34,7 +33,7 @@ export interface TestFields {
   options: number;
   /** A letter of `answersShown`. */
   reveal: string;
-  /** How long a chapter's test should take. */
+  /** How long a chapter's test should take. Null for the test of a subject. */
   minutes: number | null;
 }
 interface Stored extends TestFields {
@@ -42,11 +41,11 @@ interface Stored extends TestFields {
   /** A letter of `typeLetters`. */
   type: 'A' | 'O';
   learning_subject: number;
-  /** None of a test that belongs to the whole subject. */
+  /** Null for a test of the whole subject. */
   chapter: number | null;
-  /** The test that this one was copied from for a batch. */
+  /** The test from which a batch's copy was made. Null once that test was deleted, and in the test itself. */
   master: number | null;
-  /** The same, also once the master was deleted. */
+  /** The id of the `master`, which stays when that test is deleted. */
   origin: number | null;
   /** Whether the right answers are published. */
   published: number;
@@ -54,11 +53,13 @@ interface Stored extends TestFields {
 const typeLetters = { quiz: 'A', sheet: 'O' } as const;
 export const isQuiz = ({ type }: Pick<Stored, 'type'>) => type === typeLetters.quiz;
 export const typeOf = (test: Pick<Stored, 'type'>): Test['type'] => (isQuiz(test) ? 'quiz' : 'sheet');
+/** A test as staff write it, before and after copies of it are scheduled. */
 export interface Written extends Stored {
   section: null;
   starts: null;
   ends: null;
 }
+/** The copy of a test that a batch takes. */
 export interface Scheduled extends Stored {
   section: number;
   starts: number;
@@ -67,7 +68,7 @@ export interface Scheduled extends Stored {
 export type StoredTest = Written | Scheduled;
 export const isScheduled = (test: StoredTest): test is Scheduled => test.section !== null;
 
-/** Those of a caller's tests for which a piece of SQL holds, with its values. */
+/** The caller's tests that match a condition in SQL. `more` has the values of its parameters. */
 function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, more = {}) {
   const values = { ...sqlValues(caller), ...more };
   if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
@@ -79,9 +80,9 @@ function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string
 }
 const attendedSectionsSql = `(select section from ${attendedSql} e)`;
 /**
- * Several of a student's batches can have copies of one test: the student gets one of them. That is the copy that was
- * begun, also when that batch was left for another one; before that the copy that runs or comes next, or the last one
- * that is over.
+ * Selects a student's tests. When several of the student's batches have a copy of the same test, the student gets only
+ * one: the copy that was started, even if its batch was left since. If none was started, it is the copy that runs now,
+ * then the next one to come, then the last one that is over.
  */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
@@ -92,11 +93,14 @@ const givenTestsSql = (caller: Caller, conditionSql: string) =>
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
        b.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
    where turn = 1 order by starts, id`;
-/** A student may still have the copy of the other batch on view. */
+/**
+ * Finds a caller's test. A student's phone may still show another batch's copy of the same test: then this returns the
+ * copy that the student takes.
+ */
 const testById = (caller: Caller, id: number | string | undefined) =>
   testsWhere(caller, caller.student ? isAnyCopySql : 't.id = :id', { id: id ?? null })[0];
 const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
-/** Says that a colleague has deleted what is still open on this phone. */
+/** Returns a refusal if a test or question that is still open on a phone was deleted meanwhile. */
 function refuseDeleted(table: 'test' | 'test_question', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse(`This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.`);
@@ -105,27 +109,29 @@ export function testByKey(caller: Caller, key: string) {
   const id = reveal('test', key);
   return refuseDeleted('test', id) ?? testById(caller, id);
 }
+/** Finds a test that staff wrote. A batch's copy is not found. */
 export function writtenTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
   return !test || 'errorCode' in test || !isScheduled(test) ? test : undefined;
 }
+/** Finds the copy of a test that a batch takes. */
 export function scheduledTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
   return !test || 'errorCode' in test || isScheduled(test) ? test : undefined;
 }
 
-/* Questions. Those of an answer sheet are rows without texts. */
+/* Questions. An answer sheet has them too, but without texts. */
 
 export interface StoredQuestion {
   id: number;
   test: number;
   text: string;
-  /** A list of texts, as JSON. */
+  /** A JSON list, '["Sun","Moon"]', empty in an answer sheet. */
   options: string;
-  /** The right option, from 1. */
+  /** The number of the right option, from 1. */
   correct: number | null;
 }
-/** For staff: a question with its test. */
+/** Finds a question together with its test, for staff only. */
 export function testQuestionByKey(caller: Caller, key: string) {
   const id = reveal('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
@@ -151,7 +157,7 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
   store.add('test_question', { test, text, options: JSON.stringify(options), correct });
 
-/** `chapter`: whose test it is, where it isn't one of the whole subject. */
+/** `chapter` is null for a test of the whole subject. */
 export const addTest = (subject: number, type: Test['type'], fields: TestFields, chapter: number | null = null) =>
   store.add('test', {
     learning_subject: subject,
@@ -163,7 +169,7 @@ export const addTest = (subject: number, type: Test['type'], fields: TestFields,
     reveal: fields.reveal,
     minutes: fields.minutes,
   });
-/** Gives a batch a copy of the test: whatever becomes of the test afterwards, the batch keeps what it got. */
+/** Gives a batch a copy of the test, which stays the same when staff change or delete the test later. */
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
     const copy = store.insert(
@@ -221,13 +227,13 @@ function givenRow(test: Scheduled, account: number): GivenTest {
 export const testsGivenTo = (caller: Caller, subject: number) =>
   testsWhere<Scheduled>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
 
-/** A chapter's test never ends: each student's time counts up until it is submitted. */
+/** The end of a chapter's test: students can submit it whenever they like. */
 export const noEnd = momentOf('9999-12-31', '00:00');
 function durationOf({ minutes }: Stored) {
-  const all = minutes ?? 0;
-  return { hours: Math.floor(all / 60), minutes: all % 60 };
+  const total = minutes ?? 0;
+  return { hours: Math.floor(total / 60), minutes: total % 60 };
 }
-/** The batch's name after its course's: several courses can study the chapter, and have a batch of the same name. */
+/** "Science 11 - Morning". The course is needed, because another course may have a batch of the same name. */
 function batchNameOf(caller: Caller, { section }: Scheduled) {
   const place = placeOf(caller, String(section));
   return place ? `${place.className} - ${place.name}` : null;
@@ -246,20 +252,21 @@ export function testsOfChapter(caller: Caller, chapter: number): (WrittenChapter
   return tests.map(test => ({ ...givenRow(test as Scheduled, caller.account), ...durationOf(test) }));
 }
 
-/* Taking one */
+/* Taking a test */
 
+/** A student's part in a test, to which the choices belong. */
 export interface Sheet {
   id: number;
   test: number;
   account: number;
   started: number;
   submitted: number | null;
-  /** The student has seen the right answers, or marks that tell them. */
+  /** 1 once the student has seen the right answers, or marks that tell them. */
   revealed: number;
 }
 export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
-/** For the student whose sheet it is. */
+/** Finds a sheet for the student to whom it belongs. */
 export function sheetByKey({ account }: Caller, key: string) {
   const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
   return sheet?.account === account ? sheet : undefined;
@@ -275,19 +282,22 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
       .map(({ question, option }) => [question, option]),
   );
 
-/** A student can choose nothing any more. */
+/** Whether the student has submitted the test, or its time is over. */
 export const isDone = ({ ends }: Pick<Scheduled, 'ends'>, sheet: Sheet | undefined) =>
   !!sheet?.submitted || now() >= ends;
-/** Notes that a student has seen the right answers, or the marks: from then on no late choice counts any more. */
+/** Notes that a student has seen the right answers or the marks. After that, choices that arrive late don't count. */
 export const noteSeen = ({ id }: Scheduled, account: number) =>
   store.change('test_sheet', { test: id, account }, { revealed: 1 });
-/** Whether a student gets the right answers now; that is noted. */
+/** Whether a student may see the right answers now. If so, it is noted that the student has seen them. */
 export function showsAnswers(test: Scheduled, account: number) {
   const isShown = (test.reveal === answersShown.atOnce || test.published === 1) && isDone(test, sheetOf(test, account));
   if (isShown) noteSeen(test, account);
   return isShown;
 }
-/** A student's sheet in a running test. It is begun once, however often and on whichever phone the test is opened. */
+/**
+ * Returns the student's sheet. It is added when the student first opens the running test; later openings, also on other
+ * phones, go on with the same sheet.
+ */
 export function startTest(test: Scheduled, { account, device }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
   store.run(
@@ -309,14 +319,14 @@ const ownPart = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
 });
 export interface Choice {
   question: number;
-  /** `noChoice` takes back what was chosen. */
+  /** The number of the option, or `noChoice`. */
   option: number;
-  /** When the phone says that it was made; 0 when it doesn't. */
+  /** When the student chose, as the phone reports it in milliseconds. 0 if the phone doesn't report it. */
   at: number;
 }
 /**
- * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the
- * later one stays, whichever phone made it and whenever it arrives.
+ * Saves choices, and with `isLast` also submits the test. Returns an error code if it is too late, otherwise undefined.
+ * Of two choices for one question the one that was made later counts, whichever arrives first.
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
   const test = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
@@ -327,16 +337,17 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
       question,
       Math.min(at || now(), now()),
     );
-  // The phone may send once more what the call that submitted the test has brought.
+  // A submitted test takes no new choices. A phone may still repeat one that was saved with the submission: no error.
   if (sheet.submitted) return !isLast && choices.every(isSaved) ? undefined : learningCodes.submitted;
-  // A call without choices submits the test, which can come too late as well.
+  // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
   const moments = choices.length ? choices.map(({ at }) => at) : [0];
   const times = moments.map(at => timesOfAnswer(ownPart(test, sheet), device, at));
+  // A choice that arrives after the end is refused once the student could know the right answers.
   const isInTime = (found: (typeof times)[number]) => typeof found === 'object' && !(found.arrived && test.published);
   if ((now() >= test.ends && sheet.revealed) || !times.every(isInTime)) return learningCodes.examOver;
   store.transaction(() => {
-    for (const [place, { question, option }] of choices.entries()) {
-      const { given, arrived } = times[place] as Times;
+    for (const [index, { question, option }] of choices.entries()) {
+      const { given, arrived } = times[index] as Times;
       store.run(
         `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
          on conflict(sheet, question) do update set option = excluded.option, given = excluded.given, arrived = excluded.arrived
@@ -364,14 +375,14 @@ function latestArrival(sheet: Sheet | undefined) {
   return found?.last ? wireTime(found.last) : null;
 }
 
-/** A student's sheet in any copy of a test: it can have been taken with another batch. */
+/** A student's sheet for a test. If there is none, the student may have taken another batch's copy of the same test. */
 const sheetOfCopies = ({ id, origin }: Scheduled, account: number) =>
   store.one<Sheet & Pick<Scheduled, 'ends'>>(
     `select s.*, t.ends from test_sheet s join test t on t.id = s.test
      where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
     { id, origin, account },
   );
-/** What was chosen on a sheet, by the questions of this copy of the test. */
+/** The choices on a sheet by the question ids of `test`, also if the sheet belongs to another copy of this test. */
 const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
   sheet.test === test.id
     ? choicesOf(sheet)
@@ -387,7 +398,9 @@ const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
           .map(({ question, option }) => [question, option]),
       );
 
-/** The copy of the student's own batch: whoever went to another one is ranked there. */
+/**
+ * The copy of the batch that the student attends now: after a change of batches, students are ranked in the new one.
+ */
 const copyOfOwnBatch = (caller: Caller, { id, origin }: Scheduled) =>
   store.one<Scheduled>(
     `select t.* from test t where (t.id = :id or t.origin = :origin) and t.section in ${attendedSectionsSql}
@@ -412,8 +425,9 @@ export function resultsOf(caller: Caller, given: Scheduled) {
   };
 }
 /**
- * The same marks with made-up choices: option 1 is right in every question, and whoever has 3 marks chose it in the
- * first 3. Who is still writing has no marks yet: else a friend could read from them which choice was right.
+ * Replaces the choices by made-up ones that lead to the same marks: option 1 is right in every question, and a student
+ * with 3 marks chose it in the first 3. Students who are still writing get no marks yet, because these would tell them
+ * whether a choice was right.
  */
 export function withoutChoices({ takers, key }: ReturnType<typeof resultsOf>) {
   const counted = key.filter(({ answer }) => answer !== null);
@@ -435,7 +449,6 @@ export const changeTest = ({ id }: StoredTest, { title, text, options, reveal: w
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
 export const hasBatch = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
-/** The right answers are, or are not any more. */
 export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>
   store.change('test', id, { published: Number(isPublished) });
 export const setReveal = ({ id }: StoredTest, when: string) => store.change('test', id, { reveal: when });

@@ -33,8 +33,8 @@ import { serve } from '../remoting.ts';
 const closed = refuse('This question is closed.');
 const duplicate = refuse('This question is a duplicate. Please go to the first one.');
 /**
- * Whether the question is a duplicate of one that the caller can open. People who can't open that one, because it belongs
- * to another class or an unpublished chapter, go on with the duplicate.
+ * Whether the question is a duplicate of one that the caller can open. People who can't open that one, because it
+ * belongs to another class or an unpublished chapter, go on with the duplicate.
  */
 const repeatsAnother = (caller: Caller, { duplicate_of: primary }: Question) =>
   !!primary && !!questionByKey(caller, opaque('question', primary));

@@ -1,4 +1,4 @@
-/** The service of exams as students sit them and teachers check them. */
+/** The service with which students take exams and teachers check the answers. */
 import { learningCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isStem, limits, readOptions } from '../../contract/paper.ts';
@@ -47,7 +47,7 @@ const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
 /** Whether an answer is the number of one of the question's options, or empty. */
 const isOptionNumber = ({ options }: ExamQuestion, answer: string) =>
   /^\d*$/.test(answer) && Number(answer) < readOptions(options).length;
-/** An answer is one of the options, or words and files: a call with anything else comes from no page of ours. */
+/** Whether a question can have this answer: the number of an option, or else a text and photos. */
 function fitsQuestion(question: ExamQuestion, answer: string, files: string) {
   if (hasOptions(question)) return !files && isOptionNumber(question, answer);
   return answer.length <= limits.answer;
@@ -59,10 +59,10 @@ const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) =>
 });
 
 interface PaperOptions {
-  /** Whose paper it is; staff see one without any answers. */
+  /** The account of the student who opens the paper. Undefined for staff, who see it without answers. */
   student?: number;
   sheet?: Sheet | undefined;
-  /** With the right options, the marks and the remarks. */
+  /** Whether the paper shows the right options, the marks and the teacher's remarks. */
   withResult?: boolean;
 }
 function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptions = {}) {
@@ -88,13 +88,13 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   });
 }
 
-/** First the exams that have begun, the one that ends next on top; then those to come, in the order of their start. */
+/** Puts the exams first that have begun, in the order of their end. The others follow in the order of their start. */
 function nextFirst(exams: readonly Exam[]) {
   const hasBegun = ({ starts }: Exam) => starts <= now();
   const open = exams.filter(hasBegun).sort((one, other) => one.ends - other.ends);
   return [...open, ...exams.filter(exam => !hasBegun(exam))];
 }
-/** `month` is any day of it, or `allMonths`. */
+/** `month` is any day of the month, "2027-04-01", or `allMonths`. */
 function pastExams(caller: Caller, month: string) {
   if (month === allMonths) return examsWhere(caller, 'e.ends <= :now', { now: now() });
   const span = monthSpan(month);
@@ -204,7 +204,8 @@ serve(sittingService, {
   freeDevice(_, { sitting: { exam, sheet }, answers, seen }) {
     const startsAnew = answers === 'reset';
     if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
-    // The student may have answered more since the teacher's list was read: that is not to be lost.
+    // The student may have answered more since the teacher's list was loaded. The teacher has to see that before a
+    // reset.
     if (startsAnew && seen && seen !== progressText(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
     if (sheet) freeDevice(sheet, !startsAnew);
     return {};

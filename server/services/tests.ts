@@ -1,4 +1,4 @@
-/** The service of tests: those of subjects and chapters, their questions, sheets and results. */
+/** The service of tests in coaching institutes, with their questions, choices and results. */
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { answersShown, limits, noChoice, noOption, type Test, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -43,7 +43,7 @@ import {
 } from '../domain/tests.ts';
 import { serve } from '../remoting.ts';
 
-/** What calls that add something answer. */
+/** The reply of calls that add a record. */
 const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
 type TypedTest = Pick<Test, 'title' | 'text'> & { options: string; reveal?: string | undefined };
@@ -55,11 +55,11 @@ const fieldsOf = ({ title, text, options, reveal: when = answersShown.byHand }: 
   minutes: null,
 });
 
-/** The number of an option, from 1, or nothing where the test doesn't have it. */
+/** Reads the number of an option, from 1. Undefined if the test doesn't have that many. */
 const readOption = ({ options }: Pick<StoredTest, 'options'>, text: string) =>
   /^[1-5]$/.test(text) && Number(text) <= options ? Number(text) : undefined;
 type TypedQuestion = Record<'text' | `option${1 | 2 | 3 | 4 | 5}` | 'correct', string>;
-/** What a question of a quiz is kept as, or nothing when it makes no sense. */
+/** Turns the texts of a call into the fields of a quiz question. Undefined if they are not valid. */
 function questionFields(test: StoredTest, typed: TypedQuestion) {
   if (!isQuiz(test)) return undefined;
   const { option1, option2, option3, option4, option5 } = typed;
@@ -75,9 +75,9 @@ function questionFields(test: StoredTest, typed: TypedQuestion) {
   return isGood && correct ? { text, options, correct } : undefined;
 }
 
-/** Choices as they are sent: the keys of questions, and for each its option and when it was chosen. */
+/** Choices as a call sends them: the keys of the questions, the chosen options, and when each was chosen (optional). */
 type SentChoices = Record<'questions' | 'options' | 'times', readonly string[]>;
-/** Nothing when a choice names no question, option or time. */
+/** Returns undefined if one of the questions, options or times is not valid. */
 function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
   const test = testOfSheet(sheet);
   const known = new Set(questionsOf(test).map(({ id }) => id));
@@ -98,7 +98,7 @@ function save(caller: Caller, sheet: Sheet, sent: SentChoices, isLast: boolean) 
   return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
-/** Adds a test, an answer sheet with so many empty rows. */
+/** Adds a test. An answer sheet starts with `rows` empty rows. */
 function add(type: Test['type'], fields: TestFields, rows: number, subject: number, chapter?: number) {
   const count = type === 'sheet' ? rows : 0;
   if (!Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
@@ -115,23 +115,25 @@ function change(test: StoredTest, entered: TestFields, { type, changed, seen }: 
   if (type !== typeOf(test)) return invalid;
   const fields = withSeenChanges<TestFields>(test, entered, changed, seen);
   if (!fields) return outdated;
-  if (fields.options !== test.options && needsOptions(test, fields.options))
+  if (fields.options !== test.options && isNumberOfOptionsFixed(test, fields.options))
     return refuse('The number of options is fixed: questions use it already.');
   changeTest(test, fields);
   return {};
 }
 /**
- * Whether questions would lose something with so many options: each of a quiz has its texts, a row only the right one.
+ * Whether the questions of a test rule out another number of options. Each question of a quiz has a text for every
+ * option. In an answer sheet only the right options have to stay within the new number.
  */
-const needsOptions = (test: StoredTest, options: number) =>
+const isNumberOfOptionsFixed = (test: StoredTest, options: number) =>
   questionsOf(test).some(({ correct }) => isQuiz(test) || Number(correct) > options);
 
-/** How long a chapter's test should take, or nothing when that makes no sense. */
+/** How many minutes a chapter's test should take. Undefined if the typed time is not valid. */
 function minutesOf({ hours, minutes }: Record<'hours' | 'minutes', number>) {
   const areNumbers = Number.isInteger(hours) && Number.isInteger(minutes);
   const isInRange = hours >= 0 && hours <= 12 && minutes >= 0 && minutes < 60;
   return areNumbers && isInRange ? hours * 60 + minutes : undefined;
 }
+/** Accepts "10:30:00". */
 const isTime = (time: string) => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time);
 
 serve(testService, {
@@ -242,7 +244,7 @@ serve(testService, {
     save(caller, sheet, { questions: rows, options, times: given }, last),
 });
 
-/** Students see the right answers of a chapter's test once they have submitted. */
+/** In a chapter's test, students always see the right answers as soon as they have submitted. */
 const chapterTestFields = (typed: TypedTest, minutes: number) => ({
   ...fieldsOf({ ...typed, reveal: answersShown.atOnce }),
   minutes,
@@ -260,7 +262,7 @@ serve(chapterTestService, {
   },
 });
 
-/** Only a test that nobody takes loses questions. */
+/** Deletes a question. A scheduled test keeps all its questions, because students may have answered them. */
 function remove(question: StoredQuestion & { inTest: StoredTest }) {
   if (isScheduled(question.inTest)) return notAllowed;
   removeQuestion(question);

@@ -1,7 +1,8 @@
-/** Tests of a subject, and the copies of them that batches take. */
+/** The tables of tests in coaching institutes, with the choices of students. */
 export const tests = `
--- Type "A" a quiz, "O" an answer sheet. A scheduled one has a section, its times, and the test that it is a copy of.
--- Some belong to a chapter, and say how many minutes they should take.
+-- "type" is "A" for a quiz and "O" for an answer sheet. A copy that was scheduled for a batch has "section", "starts",
+-- "ends" and "master", the test that it was made from. A chapter's test has "chapter" and "minutes", the time it should
+-- take.
 create table test(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   chapter integer references chapter on delete cascade, type text not null, title text not null, text text not null,
@@ -12,18 +13,19 @@ create index test_in on test(learning_subject);
 create index test_in_chapter on test(chapter);
 create unique index test_given on test(master, section);
 create index test_of on test(section);
--- "options" is a list of texts, empty in answer sheets; "correct" counts from 1.
+-- "options" is a JSON list of texts, empty in answer sheets. "correct" is the number of the right option, from 1.
 create table test_question(
   id integer primary key, test integer not null references test on delete cascade, text text not null default '',
   options text not null default '[]', correct integer);
 create index test_question_in on test_question(test);
--- "revealed": the student has read the right answers.
+-- A student's part in a test. "revealed" is 1 once the student has seen the right answers, or marks that tell them.
 create table test_sheet(
   id integer primary key, test integer not null references test on delete cascade,
   account integer not null references account on delete cascade, started integer not null, submitted integer,
   revealed integer not null default 0, unique (test, account));
 create index test_sheet_of on test_sheet(account);
--- "given" is when something was chosen, "arrived" when that came, if it was late.
+-- "given" is when the student made the choice. "arrived" is when the server got it, and null unless that was after the
+-- end.
 create table test_choice(
   sheet integer not null references test_sheet on delete cascade,
   question integer not null references test_question on delete cascade, option integer not null,
@@ -32,8 +34,8 @@ create index test_choice_of on test_choice(question);
 `;
 
 /**
- * What several batches were given is one test for a student who is in them. "origin" is the test that it was copied from,
- * and of a question the one there: that stays known when the test for staff is deleted.
+ * Adds the ids of the test and the questions from which a batch's copy was made ("origin"). Unlike "master", they stay
+ * when the test is deleted. By them a student of two batches with copies of the same test is given only one of these.
  */
 export const originsOfTests = `
 alter table test add column origin integer;

@@ -26,7 +26,9 @@ const settings: ComposerSettings = {
 /** For each lesson's id the key of the topic that was chosen last: the next question starts with this topic. */
 const state = store({ topics: {} as Readonly<Record<string, string>> });
 
-/** Saves a question and returns whether that worked. The lesson then loads again, so that its list shows the question. */
+/**
+ * Saves a question and returns whether that worked. The lesson then loads again, so that its list shows the question.
+ */
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,

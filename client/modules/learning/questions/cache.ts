@@ -1,4 +1,7 @@
-/** Questions that were opened are cached on the device, with answers and first comments, for reading without a connection. */
+/**
+ * Questions that were opened are cached on the device, with answers and first comments, for reading without a
+ * connection.
+ */
 import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { inColumns, keepLists, readLists } from '../cache.ts';
 

@@ -66,7 +66,9 @@ async function fetchThread(open: Open, from: From): Promise<Thread | undefined> 
   void cacheThread(thread);
   return thread;
 }
-/** Loads the thread. `open.question` is the list's own row and is updated in place, so the list shows the change too. */
+/**
+ * Loads the thread. `open.question` is the list's own row and is updated in place, so the list shows the change too.
+ */
 async function load(open: Open, from: From = 'list') {
   const { question } = open;
   const fetched = await fetchThread(open, from);
@@ -111,7 +113,8 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
 async function addComment(open: Open, text: string, writtenIn: Written) {
   const { question } = open;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
-  // The server refuses comments on a question that was closed or marked as a duplicate meanwhile: the screen shows that.
+  // The server refuses comments on a question that was closed or marked as a duplicate meanwhile: the screen shows
+  // that.
   if (!reply && connection.online) void load(open);
   if (!reply || open.question !== question) return !!reply;
   // A comment that is sent again after a lost reply may have been loaded with the others already.
