@@ -3,7 +3,7 @@
  * Everything else works as in the tests of a subject (`tests.ts`).
  */
 import { adds, as, service, sets, type Wired } from '../service.ts';
-import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, written } from './tests.ts';
+import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, testParams } from './tests.ts';
 
 /** How long the test should take. Students who take longer are not stopped. */
 interface Duration {
@@ -20,7 +20,7 @@ export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
   minutes: 'min',
 };
 
-const typedFields = `${written} options:2|3|4|5 hours# minutes#` as const;
+const typedFields = `${testParams} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {

@@ -119,7 +119,7 @@ const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
 const type = 'type:quiz-A|sheet-O' as const;
 /** The parameters of every call that adds or changes a test. */
-export const written = `${type} title:words${limits.title} text:words${limits.text}` as const;
+export const testParams = `${type} title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
   'dwrElearningService',
@@ -127,7 +127,7 @@ export const testService = service(
     addTest: adds(
       'addAsse',
       'staff',
-      `$oid subject:learningSubject $otype ${written} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
+      `$oid subject:learningSubject $otype ${testParams} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
       made,
     ),
     /**
@@ -137,7 +137,7 @@ export const testService = service(
     changeTest: sets(
       'updateAsse',
       'staff',
-      `${written} options:2|3|4|5 reveal:I|M? day? start? end? test:writtenTest changed? seen[]`,
+      `${testParams} options:2|3|4|5 reveal:I|M? day? start? end? test:writtenTest changed? seen[]`,
     ),
     deleteTest: takesBack('deleteAsgn', 'staff', 'test:writtenTest'),
 

@@ -153,7 +153,13 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: O
  * photos late. The phone that holds it now doesn't know these until it opens the paper again: they are noted as
  * "unseen", and stay though its list lacks them. Returns undefined if the list changes nothing.
  */
-function joinPhotos(sheet: Sheet, question: ExamQuestion, before: Stored | undefined, sent: string, isNewer: boolean) {
+function joinPhotos(
+  sheet: Sheet,
+  question: ExamQuestion,
+  before: StoredAnswer | undefined,
+  sent: string,
+  isNewer: boolean,
+) {
   const sentPhotos = readStoredList(sent);
   const unseen = readStoredList(before?.unseen);
   const join = (some: Attachment[], others: Attachment[]) =>
@@ -212,12 +218,14 @@ export function keepAnswer(
   if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
-interface Stored extends Given, Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
+interface StoredAnswer
+  extends Given,
+    Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
   /** Photos that the phone which holds the exam doesn't know yet (`joinPhotos`). */
   unseen: string;
 }
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
-  store.one<Stored>(
+  store.one<StoredAnswer>(
     `select answer, files, review, checked, time, files_time, review_time, arrived, unseen from exam_answer
      where sheet = ? and question = ?`,
     id,

@@ -36,7 +36,7 @@ export interface TestFields {
   /** How long a chapter's test should take. Null for the test of a subject. */
   minutes: number | null;
 }
-interface Stored extends TestFields {
+interface TestBase extends TestFields {
   id: number;
   /** A letter of `typeLetters`. */
   type: 'A' | 'O';
@@ -51,22 +51,22 @@ interface Stored extends TestFields {
   published: number;
 }
 const typeLetters = { quiz: 'A', sheet: 'O' } as const;
-export const isQuiz = ({ type }: Pick<Stored, 'type'>) => type === typeLetters.quiz;
-export const typeOf = (test: Pick<Stored, 'type'>): Test['type'] => (isQuiz(test) ? 'quiz' : 'sheet');
+export const isQuiz = ({ type }: Pick<TestBase, 'type'>) => type === typeLetters.quiz;
+export const typeOf = (test: Pick<TestBase, 'type'>): Test['type'] => (isQuiz(test) ? 'quiz' : 'sheet');
 /** A test as staff write it, before and after copies of it are scheduled. */
-export interface Written extends Stored {
+export interface WrittenTest extends TestBase {
   section: null;
   starts: null;
   ends: null;
 }
 /** The copy of a test that a batch takes. */
-export interface Scheduled extends Stored {
+export interface ScheduledTest extends TestBase {
   section: number;
   starts: number;
   ends: number;
 }
-export type StoredTest = Written | Scheduled;
-export const isScheduled = (test: StoredTest): test is Scheduled => test.section !== null;
+export type StoredTest = WrittenTest | ScheduledTest;
+export const isScheduled = (test: StoredTest): test is ScheduledTest => test.section !== null;
 
 /** The caller's tests that match a condition in SQL. `more` has the values of its parameters. */
 function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, more = {}) {
@@ -138,7 +138,7 @@ export function testQuestionByKey(caller: Caller, key: string) {
   const inTest = question && !caller.student ? testById(caller, question.test) : undefined;
   return inTest ? { ...question!, inTest } : refuseDeleted('test_question', id);
 }
-export const questionsOf = ({ id }: Pick<Stored, 'id'>) =>
+export const questionsOf = ({ id }: Pick<TestBase, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
 export function questionRow({ id, text, options, correct }: StoredQuestion, withAnswer = true): TestQuestion {
   const texts = JSON.parse(options) as string[];
@@ -170,7 +170,7 @@ export const addTest = (subject: number, type: Test['type'], fields: TestFields,
     minutes: fields.minutes,
   });
 /** Gives a batch a copy of the test, which stays the same when staff change or delete the test later. */
-export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
+export const schedule = ({ id }: Pick<TestBase, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
     const copy = store.insert(
       `insert into test(
@@ -212,7 +212,7 @@ export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: !isScheduled(test), master: test.master }),
   );
-function givenRow(test: Scheduled, account: number): GivenTest {
+function givenRow(test: ScheduledTest, account: number): GivenTest {
   const sheet = sheetOf(test, account);
   return {
     ...testRow(test),
@@ -225,16 +225,16 @@ function givenRow(test: Scheduled, account: number): GivenTest {
   };
 }
 export const testsGivenTo = (caller: Caller, subject: number) =>
-  testsWhere<Scheduled>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
+  testsWhere<ScheduledTest>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
 
 /** The end of a chapter's test: students can submit it whenever they like. */
 export const noEnd = momentOf('9999-12-31', '00:00');
-function durationOf({ minutes }: Stored) {
+function durationOf({ minutes }: TestBase) {
   const total = minutes ?? 0;
   return { hours: Math.floor(total / 60), minutes: total % 60 };
 }
 /** "Science 11 - Morning". The course is needed, because another course may have a batch of the same name. */
-function batchNameOf(caller: Caller, { section }: Scheduled) {
+function batchNameOf(caller: Caller, { section }: ScheduledTest) {
   const place = placeOf(caller, String(section));
   return place ? `${place.className} - ${place.name}` : null;
 }
@@ -249,7 +249,7 @@ const writtenChapterRow = (caller: Caller, test: StoredTest): WrittenChapterTest
 export function testsOfChapter(caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] {
   const tests = testsWhere(caller, 't.chapter = :chapter', { chapter });
   if (!caller.student) return tests.map(test => writtenChapterRow(caller, test));
-  return tests.map(test => ({ ...givenRow(test as Scheduled, caller.account), ...durationOf(test) }));
+  return tests.map(test => ({ ...givenRow(test as ScheduledTest, caller.account), ...durationOf(test) }));
 }
 
 /* Taking a test */
@@ -264,7 +264,7 @@ export interface Sheet {
   /** 1 once the student has seen the right answers, or marks that tell them. */
   revealed: number;
 }
-export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
+export const sheetOf = ({ id }: Pick<TestBase, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
 /** Finds a sheet for the student to whom it belongs. */
 export function sheetByKey({ account }: Caller, key: string) {
@@ -283,22 +283,22 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
   );
 
 /** Whether the student has submitted the test, or its time is over. */
-export const isDone = ({ ends }: Pick<Scheduled, 'ends'>, sheet: Sheet | undefined) =>
+export const isDone = ({ ends }: Pick<ScheduledTest, 'ends'>, sheet: Sheet | undefined) =>
   !!sheet?.submitted || now() >= ends;
 /** Notes that a student has seen the right answers or the marks. After that, choices that arrive late don't count. */
-export const noteSeen = ({ id }: Scheduled, account: number) =>
+export const noteAnswersSeen = ({ id }: ScheduledTest, account: number) =>
   store.change('test_sheet', { test: id, account }, { revealed: 1 });
 /** Whether a student may see the right answers now. If so, it is noted that the student has seen them. */
-export function showsAnswers(test: Scheduled, account: number) {
+export function showsAnswers(test: ScheduledTest, account: number) {
   const isShown = (test.reveal === answersShown.atOnce || test.published === 1) && isDone(test, sheetOf(test, account));
-  if (isShown) noteSeen(test, account);
+  if (isShown) noteAnswersSeen(test, account);
   return isShown;
 }
 /**
  * Returns the student's sheet. It is added when the student first opens the running test; later openings, also on other
  * phones, go on with the same sheet.
  */
-export function startTest(test: Scheduled, { account, device }: Caller) {
+export function startTest(test: ScheduledTest, { account, device }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
   store.run(
     'insert into test_sheet(test, account, started) values (?, ?, ?) on conflict(test, account) do nothing',
@@ -310,7 +310,7 @@ export function startTest(test: Scheduled, { account, device }: Caller) {
   takeSeat(ownPart(test, sheet), device);
   return sheet;
 }
-const ownPart = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
+const ownPart = ({ ends }: ScheduledTest, { id, started }: Sheet): Part => ({
   kind: 'test_sheet',
   id,
   turn: 0,
@@ -329,7 +329,7 @@ export interface Choice {
  * Of two choices for one question the one that was made later counts, whichever arrives first.
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
-  const test = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
+  const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
   const isSaved = ({ question, at }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
@@ -376,14 +376,14 @@ function latestArrival(sheet: Sheet | undefined) {
 }
 
 /** A student's sheet for a test. If there is none, the student may have taken another batch's copy of the same test. */
-const sheetOfCopies = ({ id, origin }: Scheduled, account: number) =>
-  store.one<Sheet & Pick<Scheduled, 'ends'>>(
+const sheetOfCopies = ({ id, origin }: ScheduledTest, account: number) =>
+  store.one<Sheet & Pick<ScheduledTest, 'ends'>>(
     `select s.*, t.ends from test_sheet s join test t on t.id = s.test
      where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
     { id, origin, account },
   );
 /** The choices on a sheet by the question ids of `test`, also if the sheet belongs to another copy of this test. */
-const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
+const choicesIn = (test: ScheduledTest, sheet: Sheet): Choices =>
   sheet.test === test.id
     ? choicesOf(sheet)
     : Object.fromEntries(
@@ -401,13 +401,13 @@ const choicesIn = (test: Scheduled, sheet: Sheet): Choices =>
 /**
  * The copy of the batch that the student attends now: after a change of batches, students are ranked in the new one.
  */
-const copyOfOwnBatch = (caller: Caller, { id, origin }: Scheduled) =>
-  store.one<Scheduled>(
+const copyOfOwnBatch = (caller: Caller, { id, origin }: ScheduledTest) =>
+  store.one<ScheduledTest>(
     `select t.* from test t where (t.id = :id or t.origin = :origin) and t.section in ${attendedSectionsSql}
      order by t.id = :id desc, t.id limit 1`,
     { id, origin, account: caller.account },
   )!;
-export function resultsOf(caller: Caller, given: Scheduled) {
+export function resultsOf(caller: Caller, given: ScheduledTest) {
   const test = caller.student ? copyOfOwnBatch(caller, given) : given;
   const place = placeOf(caller, String(test.section))!;
   return {

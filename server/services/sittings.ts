@@ -40,7 +40,7 @@ import {
 import { serve } from '../remoting.ts';
 
 const wireNow = () => wireTime(now());
-const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));
+const textOf = (value: string | number | null | undefined) => (value == null ? '' : String(value));
 /** The question with this id, unless it is a stem: that has no answer of its own, only questions below it. */
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
   questionsOf(exam).find(question => question.id === Number(id) && !isStem(question));
@@ -74,14 +74,14 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
     const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {
       ...paperFields(row),
-      row: text(sheet && `${sheet.id}-${row.id}`),
-      answer: text(row.answer),
-      answerFiles: text(row.answer_files),
+      row: textOf(sheet && `${sheet.id}-${row.id}`),
+      answer: textOf(row.answer),
+      answerFiles: textOf(row.answer_files),
       review: !!row.review,
-      score: isMarked ? text(row.score) : '',
+      score: isMarked ? textOf(row.score) : '',
       marked: isMarked,
       recheck: !!row.recheck,
-      remark: withResult ? text(row.remark) : '',
+      remark: withResult ? textOf(row.remark) : '',
       correct: withResult ? String(row.correct) : '',
       key,
     };
@@ -89,7 +89,7 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
 }
 
 /** Puts the exams first that have begun, in the order of their end. The others follow in the order of their start. */
-function nextFirst(exams: readonly Exam[]) {
+function inOrderOfUrgency(exams: readonly Exam[]) {
   const hasBegun = ({ starts }: Exam) => starts <= now();
   const open = exams.filter(hasBegun).sort((one, other) => one.ends - other.ends);
   return [...open, ...exams.filter(exam => !hasBegun(exam))];
@@ -104,7 +104,9 @@ function pastExams(caller: Caller, month: string) {
 serve(sittingService, {
   givenExams(caller, { over, month }) {
     if (over && month !== allMonths && !isDay(month)) return invalid;
-    const exams = over ? pastExams(caller, month) : nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }));
+    const exams = over
+      ? pastExams(caller, month)
+      : inOrderOfUrgency(examsWhere(caller, 'e.ends > :now', { now: now() }));
     return { exams: exams.map(exam => givenExam(caller, exam)), time: wireNow() };
   },
   openPaper(caller, { exam, mode, device, model }) {
@@ -146,7 +148,7 @@ serve(sittingService, {
           const key = sittingKey(exam, id);
           return {
             student: id,
-            admission: text(admission),
+            admission: textOf(admission),
             name,
             checked: `${sheet ? result.checked : 0}/${result.questions}`,
             score: `${result.score}/${result.total}`,
@@ -173,13 +175,13 @@ serve(sittingService, {
       mayMark: !!sheet,
       answers: answersOf(exam, sheet).map(row => ({
         ...paperFields(row),
-        answer: text(row.answer),
-        answerFiles: text(row.answer_files),
+        answer: textOf(row.answer),
+        answerFiles: textOf(row.answer_files),
         correct: String(row.correct),
         score: (sheet && row.score) ?? null,
         checked: !!(sheet && row.checked),
         recheck: !!row.recheck,
-        remark: text(row.remark),
+        remark: textOf(row.remark),
         answered: row.time ? wireTime(row.time) : null,
         late: row.arrived ? wireTime(row.arrived) : null,
         key: sittingKey(exam, student.id),

@@ -19,7 +19,7 @@ import {
   isQuiz,
   isScheduled,
   noEnd,
-  noteSeen,
+  noteAnswersSeen,
   questionRow,
   questionsOf,
   removeQuestion,
@@ -217,7 +217,7 @@ serve(testService, {
     if (!caller.student) return results;
     if (!isDone(test, sheetOf(test, caller.account)))
       return refuse('You see the results once you have submitted the test.');
-    noteSeen(test, caller.account);
+    noteAnswersSeen(test, caller.account);
     return withoutChoices(results);
   },
 

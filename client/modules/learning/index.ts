@@ -21,7 +21,7 @@ if (WEB) startMenu('LMS', home, menu);
 void startHome();
 /** Sends the answers that an earlier run of the page could not send. */
 async function sendLeftAnswers() {
-  const { sendLeft } = await import('./answering/answers.ts');
+  const { sendLeftAnswers: sendLeft } = await import('./answering/answers.ts');
   await sendLeft(async () => (await import('./sittings/photos.ts')).sendLeftPhotos());
 }
 if (isStudent) void sendLeftAnswers();

@@ -1,6 +1,6 @@
 /**
- * Answers on their way. Each is on the device the moment it is given, and stays there until the server has it: through
- * a reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when
+ * Sends the answers of exams and tests to the server. Each answer is first stored on the device and stays there until
+ * the server has it, even if the network fails or the app is closed. An answer that was given in time also counts when
  * it arrives later.
  */
 import { answerParts, sittingService } from '../../../../contract/services/exams.ts';
@@ -16,7 +16,6 @@ import { keep, readAllKept, refusedName } from './kept.ts';
 import {
   type Entry,
   isInTest,
-  joined,
   photoDraft,
   readAnswer,
   readTimes,
@@ -25,23 +24,26 @@ import {
   storeAll,
   testKey,
   type Waiting,
-  writeDown,
+  withUnchangedParts,
+  writeToJournal,
 } from './stored-answers.ts';
 
 export const service = serviceOf(sittingService);
+/** How many answers still wait to be sent, and how many the server has refused. */
 export const outbox = store({ waiting: 0, refused: 0 });
 
-/** When each question was answered last. */
+/** When each question was last answered, by the server's clock in milliseconds. */
 const lastGiven = new Map<string, number>();
-/** An answer that is being typed is sent every other second. */
+/** While somebody types an answer, it is sent every two seconds. */
 const typingPauseMs = 2000;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
-/** Keeps an answer and sends it. */
+/** Stores an answer on the device and sends it. */
 export function save(entry: Entry, isTyping = false) {
-  // The server takes the newest: two answers of one millisecond are still two.
+  // The server keeps the answer with the latest time, so two answers within one millisecond must not have the same
+  // time.
   const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
-  writeDown({ ...entry, given });
+  writeToJournal({ ...entry, given });
   outbox.waiting ||= 1;
   void storeAll();
   if (isTyping) typingTimer ??= setTimeout(flush, typingPauseMs);
@@ -56,7 +58,7 @@ document.addEventListener('visibilitychange', () => {
 
 /* Sending */
 
-/** Answers the server's time. */
+/** Sends one answer and returns the server's time. */
 async function deliver(entry: Entry, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
@@ -68,7 +70,10 @@ async function deliver(entry: Entry, account: string) {
   const call = { question, sheet, answer, given, files, review: !!review, changed };
   return (await service.saveAnswer(call, options)).time;
 }
-/** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
+/**
+ * The answers that were sent at least once. If an answer is sent again because the reply was lost, the server repeats
+ * the old reply. Its time has passed by then and must not set the clock.
+ */
 const tried = new Set<string>();
 async function send({ account, ...entry }: Waiting) {
   const began = performance.now();
@@ -79,30 +84,32 @@ async function send({ account, ...entry }: Waiting) {
   if (isFirst) clock.hear(time, performance.now() - began);
 }
 
-/** An answer that the server did not take, and the code that says why. */
+/** An answer that the server refused, and the error code that says why. */
 export type Refusal = Omit<Entry, 'review'> & { code: number };
 export const countRefused = async () => {
   outbox.refused = (await readAllKept(refusedName)).length;
 };
-/** Keeps a refused answer on the phone, and takes it out of what waits. */
+/** Stores a refused answer where the student can still read it, and stops sending it. */
 async function setAside(entry: Waiting, { code, message: reason }: Refused): Promise<Refusal> {
   say(reason || message(code));
   const known = await readAnswer(entry.question, entry.account);
-  const refusal = { ...joined(known, entry), code };
+  const refusal = { ...withUnchangedParts(known, entry), code };
   if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
   await removeWaiting(entry);
   return refusal;
 }
 const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
-/** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
+/**
+ * Adds a listener that is called when the server has refused answers, so that a screen can show that they don't count.
+ */
 export const hearRefusals = (listener: (typeof listeners)[number]) => {
   listeners.push(listener);
 };
 
 let running: Promise<void> | undefined;
-/** Something has come to wait since the last round began, or could not be sent in it. */
+/** Whether answers were added since the last round of sending began, or could not be sent in it. */
 let needsRound = false;
-/** Sends what waits, the oldest first, until nothing does. */
+/** Sends all waiting answers, the oldest first, and tries again until none is left. */
 export function flush(): Promise<void> {
   clearTimeout(typingTimer);
   typingTimer = undefined;
@@ -130,7 +137,7 @@ async function sendRounds() {
           continue;
         }
         needsRound = true;
-        // What the server stumbles over must not keep the others.
+        // If one answer causes an error on the server, the answers behind it are sent all the same.
         if (!(error instanceof CallError && error.reason === 'server')) break;
       }
     }
@@ -143,16 +150,19 @@ async function sendRounds() {
     while (!connection.online) await wait(300);
   }
 }
-/** Sends what waits, for as long as somebody can be made to wait for it. Answers whether the server has all. */
+/**
+ * Sends all waiting answers and returns whether the server has them all. A person waits for this, so it returns after
+ * `longestMs` at the latest; the rest is sent in the background.
+ */
 export async function sendAll(longestMs = 3000) {
   await Promise.race([flush(), wait(connection.online ? longestMs : 0)]);
   return !outbox.waiting;
 }
 
-/** Sends what an earlier run of the page left. Photos go a way of their own. */
-export async function sendLeft(sendPhotos: () => unknown) {
+/** Sends the answers that were left when the page was closed. `sendPhotos` uploads the photos that were left. */
+export async function sendLeftAnswers(sendPhotos: () => unknown) {
   await storeAll();
-  // The clock starts anew with the page, and may be a second behind the one before.
+  // After a reload the page's idea of the server's time may be a second behind. New answers still need the latest time.
   for (const { question, given } of await readTimes())
     lastGiven.set(question, Math.max(lastGiven.get(question) ?? 0, given));
   if (draftsNamed(photoDraft).length) void sendPhotos();

@@ -1,11 +1,13 @@
-/** The server's clock for exams and tests: the server tells the time with every answer that it takes. */
+/** The server's clock, by which exams and tests end. Each reply to a saved answer has the server's time and sets it. */
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 
 export const clock = createServerClock();
 
-/** What the server's clock and the phone's own said at one moment: the phone's may be corrected while an exam runs. */
+/**
+ * The server's time and the phone's at the same moment, stored so that the clock goes on when the page is opened again.
+ */
 interface Noted {
   time: number;
   device: number;
@@ -13,5 +15,6 @@ interface Noted {
 const noteKey = `exmclock${account.id}`;
 export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies Noted);
 const notedBefore = storage.read<Noted>(noteKey);
-// A phone that is set back while the page is closed gives nobody more time.
+// A student who sets the phone's clock back while the page is closed doesn't get more time: the difference is at least
+// 0.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));

@@ -1,4 +1,4 @@
-/** The time that is left of an exam or test: by the server's clock, whatever the phone says. One counts at a time. */
+/** The countdown of the exam or test that is open. It runs by the server's clock, not by the phone's. */
 import { connection } from '../../../frame/server.ts';
 import { store } from '../../../kit/draw.ts';
 import { timeLeft } from '../../../kit/server-clock.ts';
@@ -6,13 +6,13 @@ import { flush, outbox } from './answers.ts';
 import { clock, noteTime } from './clock.ts';
 
 interface Counted {
-  /** The server's time, in milliseconds. */
+  /** The end by the server's clock, in milliseconds. */
   ends: number;
-  /** What happens at the end. */
+  /** Called when the time is over. */
   over(): unknown;
-  /** Asks for the server's time: the phone slept, or was without a network and may have counted wrong. */
+  /** Called to load the server's time again, after the phone has slept or was without a network. */
   hear(): unknown;
-  /** How the milliseconds that are left are written. */
+  /** Formats the remaining time. "01:29:59" if this is left out. */
   text?(leftMs: number): string;
 }
 
@@ -46,7 +46,7 @@ function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
   askedAt = time;
   hear();
 }
-// A page that is opened again without a network goes on from this time.
+// If the page is opened again without a network, its clock goes on from the time that is noted here.
 window.addEventListener('pagehide', () => {
   if (timer) noteTime();
 });
@@ -54,14 +54,14 @@ export const countdown = {
   text: () => state.text,
   start(counted: Counted) {
     stop();
-    // The timer comes first: an end that has passed already stops it in the same moment.
+    // The timer has to exist before the first tick, which stops it if the time is over already.
     timer = setInterval(() => tick(counted), 250);
     tick(counted);
   },
   stop,
 };
 
-/** Whether the answers are at the server, with their photos. */
+/** Says whether the server has all answers. `photosLeft`: how many answers have photos that are not uploaded yet. */
 export function savedText(photosLeft = 0) {
   if (!outbox.waiting && !photosLeft) return 'Saved';
   return state.online ? 'Saving...' : 'Kept on this phone';

@@ -1,51 +1,53 @@
 /**
- * What exams and tests keep on the device, by name: lists, papers and answers. A database without a lasting place ends
- * with the window; what it has not stored for good lies in the page's own storage too.
+ * Stores lists, papers and answers of exams and tests on the device, each under a name. Some browsers keep the database
+ * only until the window is closed (`unstored`). There the texts are also kept in `localStorage`.
  */
 import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { prepareTables, rows, sql } from '../../../kit/cache.ts';
 
-/** Nothing is read or written before the tables are as they should be. */
+/** Every function here waits for this: the tables then exist with today's columns. */
 export const tablesReady = prepareTables([answers, keptReplies]).catch(console.error);
 
-/* How the names begin; a question or a paper follows. */
+/* The first words of the names. The id of a question or a paper follows: "answer 12". */
 
 /** A paper that was opened on this phone. */
 export const paperName = 'paper ';
-/** An answer as it was given last, whether or not the server has it. */
+/** The latest answer to a question, whether or not the server has it. */
 export const answerName = 'answer ';
-/** An answer that the server did not take: it stays on the phone, to be read. */
+/** An answer that the server refused. The student can still read it on this phone. */
 export const refusedName = 'refused ';
 
 /* The database */
 
 const { account: accountColumn, name: nameColumn } = keptReplies.columns;
-/** The statement that keeps a text, for those who store more with it at once. */
+/** The SQL statement that stores a text, for callers that run it together with others. */
 export const keepStatement = (name: string, text: string, accountId = account.id) => ({
   sql: `INSERT OR REPLACE INTO ${keptReplies.name}(${Object.values(keptReplies.columns)}) VALUES(?, ?, ?)`,
   values: [accountId, name, text],
 });
 
-/* In the page's own storage */
+/* localStorage */
 
 const storageKey = (name: string, accountId = account.id) => `exmkept${accountId} ${name}`;
-/** Keeps a text there as long as the database has not stored it for good. */
+/**
+ * Stores a text in `localStorage` if the database keeps it only until the window is closed, and else removes it there.
+ */
 export function keepInStorage(name: string, text: string, unstored = false, accountId = account.id) {
   try {
     if (unstored) storage.set(storageKey(name, accountId), text);
     else storage.remove(storageKey(name, accountId));
   } catch {
-    // There is no room here either: the text lasts as long as the window.
+    // `localStorage` is full: the text is lost when the window is closed.
   }
 }
-/** The names there that begin so. */
+/** The names in `localStorage` that begin with `start`. */
 export const namesInStorage = (start: string) =>
   storage.keys().flatMap(key => (key.startsWith(storageKey(start)) ? [key.slice(storageKey('').length)] : []));
 export const removeFromStorage = (name: string) => storage.remove(storageKey(name));
 
-/* In both */
+/* Both places together */
 
 export async function keep(name: string, value: unknown, accountId = account.id) {
   await tablesReady;
@@ -67,7 +69,7 @@ export async function readKept<Value>(name: string, accountId = account.id): Pro
   const text = row?.value ?? storage.get(storageKey(name, accountId));
   return text && JSON.parse(text);
 }
-/** Everything whose name begins so, in the order of the names. */
+/** Reads all values whose names begin with `start`, in the order of the names. */
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await tablesReady;
   const stored = await rows<{ name: string; value: string }>(

@@ -1,5 +1,6 @@
 /**
- * Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them.
+ * The screen of answers that the server refused. They don't count, but students can show them to a teacher on this
+ * phone.
  */
 import './answering.css';
 import { html } from 'lit-html';
@@ -20,10 +21,10 @@ import { inTest } from './stored-answers.ts';
 
 /** The question of an answer. */
 interface Question {
-  /** Of its exam or test. */
+  /** The title of the exam or test. */
   title: string;
   text: string;
-  /** What a person reads of an answer: of an option its text. */
+  /** Turns a stored answer into what the screen shows: the number of an option becomes the option's text. */
   wordsOf(answer: string): string;
 }
 const reasons: Record<number, string> = {
@@ -33,7 +34,7 @@ const reasons: Record<number, string> = {
 const asTyped = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
 
-/** The questions of kept papers, by the names that answers have for them. */
+/** The questions of a stored paper, each behind the id that its answer has in `Refusal.question`. */
 type Questions = [question: string, Question][];
 function questionsOfExam({ title, reply }: KeptPaper): Questions {
   const { questions } = replyFromBefore(sittingService.methods.openPaper.reply, reply);
@@ -54,7 +55,7 @@ function questionsOfTest({ title, reply }: KeptPaper): Questions {
   });
 }
 async function open() {
-  // The choices of a test come beside its questions; earlier versions kept them as `res`.
+  // Only the reply of a test has `choices`. Earlier versions of the app stored them as `res`.
   const isTest = ({ reply }: KeptPaper) => 'choices' in reply || 'res' in reply;
   const papers = await readAllKept<KeptPaper>(paperName);
   const questions = new Map(papers.flatMap(paper => (isTest(paper) ? questionsOfTest : questionsOfExam)(paper)));
@@ -75,7 +76,7 @@ const screen: Screen = {
   view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
       teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };
-/** Opens the refused answers, where there are any. */
+/** A button that opens the refused answers. Empty if there are none. */
 export const refusedLink = () =>
   outbox.refused
     ? html`<button class="quiet" @click=${open}>${

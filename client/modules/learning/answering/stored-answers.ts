@@ -1,6 +1,7 @@
 /**
- * Answers on the device. Each is in the journal the moment it is given, because a page that is closed may end before
- * the database has answered. From there it goes to the database, and stays until the server has it.
+ * Stores answers on the device until the server has them. An answer is first written to a journal in `localStorage`,
+ * which is done at once: the page may be closed before the database is ready. From the journal it moves to the
+ * database.
  */
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Wired } from '../../../../contract/service.ts';
@@ -23,22 +24,23 @@ import {
   tablesReady,
 } from './kept.ts';
 
-/** Under this and the question's id lie the photos of an answer that wait to be uploaded. */
+/** The first words of the draft key under which the photos of an answer wait for their upload: "exam answer 12". */
 export const photoDraft = 'exam answer ';
 
+/** The parts of an answer. */
 export interface Given {
   answer: string;
   files: string;
-  /** To be looked at again. */
+  /** Whether the student has marked the question for review. */
   review: boolean;
 }
-/** An answer on its way: the parts of it that were changed. What another phone has sent of the others stays. */
+/** An answer to be sent. It has only the parts that changed, so that it doesn't overwrite others from another phone. */
 export interface Entry extends Partial<Given> {
-  /** In an exam its plain id, in a test `inTest` of the id that calls take. */
+  /** The question's id in an exam, or `inTest(key)` in a test. */
   question: string;
-  /** Names the sheet and the device's turn. */
+  /** The key of the student's sheet. In an exam it changes when another phone takes over. */
   sheet: string;
-  /** The server's time, in milliseconds. */
+  /** When the answer was given, by the server's clock in milliseconds. */
   given: number;
 }
 const testMark = 'test ';
@@ -46,13 +48,19 @@ export const inTest = (key: string) => testMark + key;
 export const isInTest = (question: string) => question.startsWith(testMark);
 export const testKey = (question: string) => question.slice(testMark.length);
 
-/** As the device keeps it, whichever version of the app wrote it. */
+/** An answer as it is stored on the device, with "Y" or "N" for `review`, as in all versions of the app. */
 export interface KeptEntry extends Omit<Entry, 'review'> {
   review?: string;
 }
 const entryFields: Wired<Entry> = { review: 'review:yes' };
-/** An answer with what was changed since. A phone that comes back after another one begins anew. */
-export const joined = <E extends Omit<Entry, 'review'> & { review?: unknown }>(before: E | undefined, entry: E): E =>
+/**
+ * Adds the parts that did not change from the entry before. If the key of the sheet has changed, another phone was used
+ * in between, and the entry before no longer counts.
+ */
+export const withUnchangedParts = <E extends Omit<Entry, 'review'> & { review?: unknown }>(
+  before: E | undefined,
+  entry: E,
+): E =>
   before?.sheet === entry.sheet
     ? {
         ...entry,
@@ -72,16 +80,16 @@ function writeJournal(entries: Journal, accountId = account.id) {
     if (Object.keys(entries).length) storage.write(journalKey(accountId), entries);
     else storage.remove(journalKey(accountId));
   } catch {
-    // There is no room here: the database alone keeps them.
+    // `localStorage` is full: then only the database has the answers.
   }
 }
-export function writeDown(entry: Entry) {
+export function writeToJournal(entry: Entry) {
   const kept = recordToWire(entry, entryFields) as unknown as KeptEntry;
   const journal = readJournal();
-  writeJournal({ ...journal, [entry.question]: joined(journal[entry.question], kept) });
+  writeJournal({ ...journal, [entry.question]: withUnchangedParts(journal[entry.question], kept) });
 }
-/** Takes an answer out of the journal unless a newer one stands there. */
-function strike({ question, given }: Pick<Entry, 'question' | 'given'>, accountId = account.id) {
+/** Removes an answer from the journal, unless the journal has a newer one to the same question. */
+function removeFromJournal({ question, given }: Pick<Entry, 'question' | 'given'>, accountId = account.id) {
   const journal = readJournal(accountId);
   if (journal[question]?.given !== given) return;
   delete journal[question];
@@ -92,8 +100,8 @@ function strike({ question, given }: Pick<Entry, 'question' | 'given'>, accountI
 
 const { columns } = answers;
 /**
- * When the answers were given that the database has, but only for as long as the window lasts: they stay in the
- * journal.
+ * The answers that the database keeps only until the window is closed: for each question when it was answered. They
+ * also stay in the journal.
  */
 const storedInMemory = new Map<string, number>();
 async function storeEntry(entry: KeptEntry) {
@@ -108,8 +116,8 @@ async function storeEntry(entry: KeptEntry) {
     ),
     readKept<KeptEntry>(name),
   ]);
-  const { answer = null, files = null, review = null } = joined(unsent, entry);
-  const text = JSON.stringify(joined(known, entry));
+  const { answer = null, files = null, review = null } = withUnchangedParts(unsent, entry);
+  const text = JSON.stringify(withUnchangedParts(known, entry));
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
@@ -119,7 +127,7 @@ async function storeEntry(entry: KeptEntry) {
   ]);
   keepInStorage(name, text, unstored);
   if (unstored) storedInMemory.set(question, given);
-  else strike(entry);
+  else removeFromJournal(entry);
 }
 async function storeJournal() {
   const due = () =>
@@ -129,7 +137,7 @@ async function storeJournal() {
   }
 }
 let storing: Promise<void> | undefined;
-/** Brings the journal to the database. Whoever types fast makes one entry of many letters. */
+/** Moves the answers from the journal to the database. Letters typed during one run are stored together in the next. */
 export function storeAll() {
   storing ??= storeJournal()
     .catch(console.error)
@@ -139,19 +147,19 @@ export function storeAll() {
   return storing;
 }
 
-/** An answer as it was given last on this phone, whether or not the server has it. */
+/** Reads the latest answer that was given on this phone, whether or not the server has it. */
 export async function readAnswer(question: string, accountId = account.id) {
   const kept = await readKept<KeptEntry>(answerName + question, accountId);
   const entry = readJournal(accountId)[question];
-  const found = entry ? joined(kept, entry) : kept;
+  const found = entry ? withUnchangedParts(kept, entry) : kept;
   return found && recordFromWire<Entry>(found, entryFields);
 }
-/** When each question was answered last, also by an earlier run of the page. */
+/** Reads when each question was last answered on this phone, also before the page was reloaded. */
 export const readTimes = async () =>
   (await readAllKept<KeptEntry>(answerName)).map(({ question, given }) => ({ question, given }));
 /**
- * The page's storage has room for one paper with its answers: those before it go. They stay as long as refused answers
- * can be read in them, and answers whose photos are still on their way.
+ * Removes earlier papers and answers from `localStorage`, which has room for one paper. If there are refused answers,
+ * everything stays, because their screen shows the questions. Answers whose photos are still uploading stay too.
  */
 export function makeRoom() {
   if (namesInStorage(refusedName).length) return;
@@ -161,10 +169,10 @@ export function makeRoom() {
   }
 }
 
-/* What waits for the server */
+/* Answers that the server doesn't have yet */
 
 export type Waiting = Entry & { account: string };
-/** Everything that waits, also of the same person's other accounts; the oldest first. */
+/** Reads all unsent answers, the oldest first, also those of the person's other accounts on this phone. */
 export async function readWaiting(): Promise<Waiting[]> {
   await tablesReady;
   const others = readAccounts().filter(({ phone }) => phone === account.phone);
@@ -178,19 +186,19 @@ export async function readWaiting(): Promise<Waiting[]> {
   for (const accountId of accountIds) {
     for (const entry of Object.values(readJournal(accountId))) {
       const name = `${accountId} ${entry.question}`;
-      waiting.set(name, joined(waiting.get(name), { ...entry, account: accountId }));
+      waiting.set(name, withUnchangedParts(waiting.get(name), { ...entry, account: accountId }));
     }
   }
   return [...waiting.values()].map(entry => recordFromWire<Waiting>(entry, entryFields));
 }
-/** What the server does not have yet of the open account, by question. */
+/** Reads the unsent answers of the open account, by question. */
 export const unsent = async () =>
   new Map((await readWaiting()).filter(row => row.account === account.id).map(row => [row.question, row]));
 
-/** The server has an answer, or won't take it. A newer one to the same question stays. */
+/** Removes an answer that the server has saved or refused. A newer answer to the same question stays. */
 export function removeWaiting(entry: Waiting) {
   const { account: accountId, question, given } = entry;
-  strike(entry, accountId);
+  removeFromJournal(entry, accountId);
   const removal = `DELETE FROM ${answers.name} WHERE ${columns.account}=? AND question=? AND given<=?`;
   return sql([{ sql: removal, values: [accountId, question, given] }]).catch(console.error);
 }

@@ -1,4 +1,4 @@
-/** What exams and tests have in common on the screen: the line with the time, numbered questions, options to choose. */
+/** Pieces of the screen for exams and tests: the line with the time, the numbered questions, and the options. */
 import './answering.css';
 import { html, nothing } from 'lit-html';
 import { type IconName, icon } from '../../../kit/icons.ts';
@@ -7,7 +7,7 @@ interface Progress {
   time?: { label: string; text(): string } | undefined;
   /** "3/10" */
   attempted: string;
-  /** Whether the answers are at the server. */
+  /** Says whether the answers are saved: "Saving...". */
   state?: (() => string) | undefined;
 }
 export const progressLine = ({ time, attempted, state }: Progress) => html`<div class="progress">
@@ -18,7 +18,7 @@ export const progressLine = ({ time, attempted, state }: Progress) => html`<div 
 export interface Cell {
   label: string;
   look: 'open' | 'answered' | 'review' | 'right' | 'wrong' | '';
-  /** What the colour says. */
+  /** What the colour means, for screen readers: "answered". */
   text: string;
   current: boolean;
   open(): unknown;
@@ -37,7 +37,7 @@ export const cellList = (cells: readonly Cell[]) =>
       html`<li><button class=${look} aria-label=${text ? `${label}, ${text}` : label} aria-current=${current}
         @click=${open}>${label}${signOf(look)}</button></li>`,
   )}</ul>`;
-/** What the colours mean, by colour. */
+/** Explains the colours. `texts` has the meaning of each look. */
 export const legend = (texts: Readonly<Record<string, string>>) =>
   html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}>${signOf(look)}</i>${text}</li>`)}</ul>`;
 
@@ -46,9 +46,9 @@ export interface Choice {
   mark: string;
   text: string;
   chosen: boolean;
-  /** Left out where nothing can be chosen any more. */
+  /** Undefined once the answer can't be changed any more. */
   choose?: (() => unknown) | undefined;
-  /** What came of it, in a review. */
+  /** Whether the option was right, once the answers are shown. */
   look?: 'right' | 'wrong' | undefined;
   note?: string | undefined;
 }

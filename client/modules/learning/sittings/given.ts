@@ -1,4 +1,4 @@
-/** The exams of a student: those to come or open, and those that are over, with their results. */
+/** The list of a student's exams. One tab has the coming and the open ones, the other those that are over. */
 import './exams.css';
 import { html } from 'lit-html';
 import { replyFromBefore } from '../../../../contract/replies.ts';
@@ -24,7 +24,7 @@ const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
-/** What the device keeps the list as. */
+/** The name under which the device stores a list. */
 const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
@@ -53,12 +53,12 @@ const openResult = (exam: GivenExam) => (exam.results ? open(exam, 'read') : say
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
-/** Of the exams that can be written now the one that ends soonest: its button is the one that stands out. */
+/** The exam that ends soonest of those that can be taken now. Its "Start" button stands out. */
 function mostUrgent() {
   const openExams = records.rows.filter(exam => isShown(exam) && isOpen(exam));
   return openExams.sort((one, other) => endOf(one) - endOf(other))[0];
 }
-// A student who waits here for an exam sees that it has begun.
+// The list is drawn again every 10 seconds, so that a student who waits here sees when an exam begins.
 setInterval(redraw, 10_000);
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;

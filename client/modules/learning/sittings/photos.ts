@@ -1,4 +1,7 @@
-/** Photos of answers. They upload while the student goes on, and after the page was closed, from the phone's copy. */
+/**
+ * The photos of answers. They upload in the background while the student goes on. The phone keeps a copy, so an upload
+ * continues even after the page was closed.
+ */
 import { readStoredList, toStoredList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { photoModule } from '../../../../contract/services/exams.ts';
@@ -13,17 +16,20 @@ import { photoDraft, readAnswer } from '../answering/stored-answers.ts';
 /** The photos of one answer. */
 interface Photos {
   composer: Composer;
-  /** Hears of every new list. `taken`: the server's time when they were added, however long they took to arrive. */
+  /**
+   * Called with each new list. `taken` is the server's time when the photos were added, not when their upload ended.
+   */
   changed(files: string, taken: number): void;
 }
-const open = new Map<string, Photos>();
+/** The photos that are on the screen or still uploading, by the id of their question. */
+const openPhotos = new Map<string, Photos>();
 
 /**
- * The photos of a question. `changed` hears of every new list, and also when the first photo is added: that begins the
- * answer, before the photo has arrived.
+ * Returns the composer that shows and uploads the photos of a question. `changed` is called with each new list, and
+ * also as soon as a photo is added: the answer is then stored before the upload ends.
  */
 export function photosOf(question: string, files: string, changed: Photos['changed']) {
-  const found = open.get(question);
+  const found = openPhotos.get(question);
   if (found) {
     found.changed = changed;
     return found.composer;
@@ -32,7 +38,7 @@ export function photosOf(question: string, files: string, changed: Photos['chang
   let taken: number | undefined;
   const composer = createComposer({
     module: photoModule,
-    // Whoever sits at a computer has taken the photos with a phone.
+    // At a computer, students choose photos that they took with a phone.
     sources: WEB ? ['gallery'] : ['camera', 'gallery'],
     draft: photoDraft + question,
     saved: {
@@ -43,47 +49,48 @@ export function photosOf(question: string, files: string, changed: Photos['chang
         const time = taken ?? clock.now();
         taken = busy ? time : undefined;
         const list = toStoredList(files.slice(0, limits.files));
-        // An upload can end twice, after a retry: the same list would count as given now.
+        // After a retry an upload can end twice. The same list must not be saved again as a new answer.
         if (list === lastList && !begins) return;
         lastList = list;
         photos.changed(list, time);
       },
     },
   });
-  // Photos that an earlier run of the page left belong to the answer of then.
+  // Photos that were still uploading when the page was closed belong to the answer that was given then, not to a new
+  // one.
   if (composer.busy) taken = 0;
   const photos: Photos = { composer, changed };
-  open.set(question, photos);
+  openPhotos.set(question, photos);
   return composer;
 }
-/** Questions with photos that have not reached the server. */
+/** The ids of the questions whose photos are not uploaded yet. */
 export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(name => name.split(' ')[0]!);
 
-/** Photos that arrive when their paper is closed are added to the answer as it was last given. */
-export async function addToKept(question: string, files: string) {
+/** Adds photos to the stored answer, when their upload ends after the paper was closed. */
+export async function addToStoredAnswer(question: string, files: string) {
   const entry = await readAnswer(question);
   if (entry) save({ question, sheet: entry.sheet, given: entry.given, files });
 }
-/** Goes on with photos that an earlier run of the page left. */
+/** Continues the uploads that were not finished when the page was closed. */
 export async function sendLeftPhotos() {
   for (const question of questionsWithPhotosLeft()) {
     const entry = await readAnswer(question);
-    if (entry && !open.has(question))
+    if (entry && !openPhotos.has(question))
       photosOf(question, entry.files ?? '', files => {
-        void addToKept(question, files);
+        void addToStoredAnswer(question, files);
       });
   }
-  for (let pauseMs = 3000; [...open.values()].some(({ composer }) => composer.busy); pauseMs *= 2) {
+  for (let pauseMs = 3000; [...openPhotos.values()].some(({ composer }) => composer.busy); pauseMs *= 2) {
     await wait(pauseMs);
     if (connection.online) retryPhotos();
   }
 }
 export function retryPhotos() {
-  for (const { composer } of open.values()) composer.retry();
+  for (const { composer } of openPhotos.values()) composer.retry();
 }
-/** Forgets the photos that have arrived: when the paper is opened again they come from the server. */
+/** Forgets the photos that are uploaded. When the paper is opened again, the server sends them with it. */
 export function closePhotos() {
-  for (const [question, { composer }] of open) {
-    if (!composer.busy) open.delete(question);
+  for (const [question, { composer }] of openPhotos) {
+    if (!composer.busy) openPhotos.delete(question);
   }
 }

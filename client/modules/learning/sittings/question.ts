@@ -1,4 +1,4 @@
-/** One question at a time, and the navigator that leads to each. */
+/** Two screens of an exam: one question with its answer, and the navigator, which lists all questions by number. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { letter, limits, marksText, readOptions } from '../../../../contract/paper.ts';
@@ -16,11 +16,11 @@ const stateOf = ({ question }: Row) => {
 };
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
 export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
-/** Whether Prev or Next led on from the question that was opened. */
+/** Whether the student has tapped "Prev" or "Next" since a question was opened. */
 let hasMoved = false;
 const navigator: Screen = {
   title: 'Navigator',
-  // A student who went on from question to question comes back to the paper, where the answers are, and not to this.
+  // After "Prev" or "Next", "Back" leads past the navigator to the whole paper, where the student sees all answers.
   refresh: () => hasMoved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
@@ -52,7 +52,7 @@ async function move(by: 1 | -1) {
 }
 const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
 
-/** Nothing is copied into an answer or out of it. */
+/** Students can't copy, cut or paste the text of an answer. */
 const refuse = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);

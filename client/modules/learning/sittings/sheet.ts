@@ -1,4 +1,4 @@
-/** A paper as a whole: its cover, the instructions, then all questions by section. */
+/** The screen of a whole exam paper: first the cover, then the instructions, then all questions by section. */
 import './exams.css';
 import { html } from 'lit-html';
 import { answerText, isStem } from '../../../../contract/paper.ts';
@@ -12,7 +12,7 @@ import { givenTo, isAnswered, maximumMarks, paper, progress, type Row } from './
 import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.around.mode === 'result';
-/** How an option looks in the result, and before that. */
+/** How an option looks in the result: the right one, and a wrong one that the student chose, are marked. */
 function optionResult({ correct }: SatQuestion, place: string, isOwn: boolean) {
   if (place === correct) return { look: 'right', note: isOwn ? 'Your Answer' : 'Correct' };
   return isOwn ? { look: 'wrong', note: 'Your Answer' } : {};
@@ -23,7 +23,7 @@ const optionsOf = (question: SatQuestion) => {
     if (isResult()) return optionResult(question, place, isOwn);
     return isOwn ? { look: 'own' } : {};
   });
-  // Whoever taps an option wants to choose. For people who can't see that, the button below opens the question too.
+  // A tap on the options opens the question, where one can be chosen. Screen readers use the button below them instead.
   return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
 };
 const recheckButton = (question: SatQuestion) =>
@@ -49,7 +49,7 @@ function below(row: Row) {
   return html`${answerOf(question)}${isResult() ? resultOf(question) : answerButton(row)}`;
 }
 
-/** The institute and its branch. A branch's name often begins with the institute's, which is said once. */
+/** "Greenfield School - Main". If the branch's name also contains the institute's, that is left out. */
 const placeText = () => {
   const branch = (account.branchName ?? '').replace(account.organisationName, '').trim();
   return [account.organisationName, branch].filter(Boolean).join(' - ');

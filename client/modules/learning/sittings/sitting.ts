@@ -1,6 +1,6 @@
 /**
- * Sitting an exam: the way in, the server's clock, and the ways out. Only the first opening needs the network: a paper
- * that was opened on this phone is there again without one.
+ * Opens an exam for a student, ends it when the time is over, and opens its result later. Only the first opening needs
+ * a network: the phone then keeps the paper until the exam ends.
  */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
@@ -35,26 +35,26 @@ import {
   paper,
   type Surroundings,
 } from './paper.ts';
-import { addToKept, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
+import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.openPaper>>;
 const state = store({ exam: {} as GivenExam, queued: false });
-/** Answers are taken: the paper is open, and its time runs. */
+/** Whether an exam is open on this phone and still takes answers. */
 let isRunning = false;
-/** Shows the list anew, after the exam. */
+/** Loads the list of exams again, after an exam was closed. */
 let reloadList = () => {};
 
-/* The way in */
+/* Opening an exam */
 
 const queueText = 'Please wait you are in queue';
 let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
-  // Nobody loses the place in the queue by the back key: the overlay comes again.
+  // The back key closes the overlay, but the student still waits in the queue: so it opens again.
   closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, closed: () => state.queued && showQueue() });
 }
-/** Asks until the server lets the student in, or says why not. */
+/** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
   const start = here(`${startDay} ${startTime}:00`);
   const notYet = () =>
@@ -87,12 +87,12 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
   }
 }
 
-/** The paper as this phone had it open, without a network. */
+/** Reads the paper and its answers from the phone, when there is no network. */
 async function readPaper(exam: GivenExam) {
   const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
-/** A paper with the answers that this phone knows, which are newer than the server's. */
+/** Puts the phone's own answers into a paper, because they are newer than the server's. */
 const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
   ...reply,
   questions: reply.questions.map(question => {
@@ -135,7 +135,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   reloadList = reload;
   closePhotos();
   fillPaper({ ...around, ...answering }, found);
-  // Photos of an earlier run of the page go on uploading.
+  // Uploads that were not finished when the page was closed go on.
   const left = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
     if (left.has(question.id)) photosFor(question);
@@ -149,20 +149,22 @@ async function askForRecheck(question: SatQuestion) {
   if (await ask(call, { done: texts.updated })) question.recheck = true;
 }
 
-/* While it runs */
+/* While the exam runs */
 
 const photosFor = (question: SatQuestion) =>
   photosOf(question.id, givenTo(question).files, (files, taken) => {
     const isOnView = paper.rows.some(row => row.question === question);
     if (isOnView) change(question, { files }, false, taken);
-    else void addToKept(question.id, files);
+    else void addToStoredAnswer(question.id, files);
   });
 /** How many answers of this exam have photos on their way. */
 function photosLeft() {
   const left = questionsWithPhotosLeft();
   return left.length && answerable().filter(({ question }) => left.includes(question.id)).length;
 }
-/** What is saved after the end are photos that were taken before it. */
+/**
+ * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
+ */
 const saveChange: NonNullable<Surroundings['changed']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
   save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
@@ -178,7 +180,7 @@ const answering = {
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
-    // A photo that a bad line has stopped arrives later, and the student need not wait.
+    // The student waits only for uploads that make progress. Photos that a bad connection has stopped arrive later.
     if (photos.arriving) say('Please wait. Upload in progress');
     else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
     return !photos.arriving && !hasTooMany;
@@ -205,7 +207,7 @@ function startClock() {
     },
   });
 }
-// Nobody goes on writing an exam whose answers don't count any more.
+// Ends the exam on this phone once the server has refused an answer because no more of them count.
 hearRefusals(refusals => {
   const found = refusals.find(({ sheet, code }) => sheet === paper.rows[0]?.question.key && code in endings);
   if (!isRunning || !found) return;
@@ -213,12 +215,12 @@ hearRefusals(refusals => {
   showEnd(endings[found.code]!, 'Close');
 });
 
-/* The ways out */
+/* Ending an exam */
 
 async function close() {
   if (await closeScreen(sheet)) reloadList();
 }
-/** `more` says what became of the answers. */
+/** Shows that the exam has ended. `more` returns a line that says whether the answers are saved. */
 function showEnd(text: string, button: string, more = () => '') {
   const closeOverlay = showOverlay(
     text,
@@ -236,7 +238,7 @@ function timeOver() {
   isRunning = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
 }
-/** Why the server takes no more answers from this device before the time is over. */
+/** The texts for the error codes with which the server refuses all further answers from this device. */
 const endings: Record<number, string> = {
   [learningCodes.otherDevice]:
     "This exam was started anew or on another device. Answers from here don't count any more.",

@@ -1,7 +1,4 @@
-/**
- * The tests of a chapter that a student's batch has. They have no end: each student's time counts up until it is
- * submitted.
- */
+/** The list of a student's tests about one chapter. They have no end: a clock counts up until the student submits. */
 import './given.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -19,7 +16,7 @@ async function take(test: GivenChapterTest) {
   showSheet(() => {
     void lessonContent.refresh();
   });
-  // The list has to know that the test was started.
+  // The list then shows that the test was started.
   void lessonContent.refresh();
 }
 const open = (test: GivenChapterTest) =>
@@ -30,7 +27,7 @@ const row = (test: GivenChapterTest) => {
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
     <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;
 };
-/** Students' tests come with their own part. */
+/** The server sends students their tests as `GivenChapterTest`, and staff as `WrittenChapterTest`. */
 export const givenTests = ({ reply }: OpenLesson) =>
   html`${refusedLink()}<ul class="list" aria-label="Assignments">${repeat(
     (reply?.tests ?? []) as readonly GivenChapterTest[],

@@ -1,4 +1,4 @@
-/** The tests of a chapter as staff write them and give them to batches. */
+/** The list of a chapter's tests for staff, who write them here and give them to batches. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
@@ -23,13 +23,17 @@ import { server as tests } from './server.ts';
 
 const service = serviceOf(chapterTestService);
 
-const counts = (most: number, step: number, unit: string) =>
-  Array.from({ length: most / step + 1 }, (_, at) => ({ value: String(at * step), label: `${at * step} ${unit}` }));
+/** The options of a list: "0 min", "5 min" and so on up to `most`. */
+const durations = (most: number, step: number, unit: string) =>
+  Array.from({ length: most / step + 1 }, (_, index) => {
+    const value = String(index * step);
+    return { value, label: `${value} ${unit}` };
+  });
 const form = createForm([
   typeField('Questionaire'),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
-  { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
-  { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: counts(55, 5, 'min') },
+  { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: durations(12, 1, 'hr') },
+  { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: durations(55, 5, 'min') },
   ...paperFields,
 ]);
 const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
@@ -68,14 +72,14 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
         made = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
         return true;
       },
-      // The test's questions come next, over the list.
+      // After a new test was saved, the screen for its questions opens over the list.
       afterLeaving: () => {
         if (made) void openQuestions(made);
       },
     }),
   );
 }
-/** The type of a test, and the rows of an answer sheet, are asked for only when it is added. */
+/** The fields that can be changed later. The type and the number of rows are only chosen when a test is added. */
 const changeable = ['title', 'hours', 'minutes', 'options', 'text'] as const;
 const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapterTest) => ({
   type,
@@ -86,19 +90,22 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
   hours: String(hours),
   minutes: String(minutes),
 });
-/** What was changed, and what stood there. Hours and minutes are one value at the server. */
+/**
+ * The names of the changed fields, and the values that stood there before. The server stores hours and minutes as one
+ * number, `minutes`.
+ */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
   const seen = new Map(form.seen().map((text, index) => [names[index], text]));
   const isTimeChanged = seen.has('hours') || seen.has('minutes');
   seen.delete('hours');
   if (isTimeChanged) seen.set('minutes', String(hours * 60 + minutes));
-  // No names would mean that everything was changed.
+  // To the server, an empty `changed` means that all fields were changed.
   return { changed: [...seen.keys()].join() || 'none', seen: [...seen.values()] };
 }
 function change(test: WrittenChapterTest) {
   const { id, key } = test;
-  /** The test that the form was filled with. */
+  /** The test with which the form was filled last. */
   let known = test;
   form.begin(`chapter test ${id}`, fieldsOf(test));
   const screen = formScreen({
@@ -119,8 +126,9 @@ function change(test: WrittenChapterTest) {
   go(screen);
 }
 
+/** A chapter's test has no start or end. */
 const noTimes = { day: '', start: '', end: '' };
-/** Offers the batches that don't have the test yet. */
+/** Opens a menu with the batches that don't have the test yet. */
 async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
   const reply = await ask(courses.batches(), { cover: true });
   if (!reply) return;

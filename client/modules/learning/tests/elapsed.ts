@@ -1,12 +1,11 @@
 /**
- * The clock of a chapter's test, which has no end: it counts up from the student's start, and a submitted test says how
- * long it took.
+ * The clock of a chapter's test, which has no end. It counts up from the student's start until the test is submitted.
  */
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { clock } from '../answering/clock.ts';
 
-/** Whether it is a chapter's test: those alone say how long they should take. */
+/** Whether this is a chapter's test. Only these have `hours`, the time that they should take. */
 export const countsUp = (test: GivenTest) => 'hours' in test;
 
 let started = '';
@@ -18,6 +17,7 @@ export function noteTimes(start: string, end: string) {
 export const noteEnd = (end: string) => noteTimes(started, end);
 
 const sinceStart = (moment: number) => Math.max(moment - serverTime(started).getTime(), 0);
-/** How many milliseconds the student has taken so far, and in the end. */
+/** How many milliseconds have passed since the student started. */
 export const elapsedMs = () => sinceStart(clock.now());
+/** How many milliseconds the student took until the test was submitted. */
 export const takenMs = () => sinceStart(submitted ? serverTime(submitted).getTime() : clock.now());

@@ -1,9 +1,9 @@
-/** What the record of a test says of it. */
+/** Short facts about a test, for lists. */
 import type { GivenChapterTest, WrittenChapterTest } from '../../../../contract/services/chapter-tests.ts';
 import type { Test } from '../../../../contract/services/tests.ts';
 
 export const testKind = ({ type }: Test) => (type === 'quiz' ? 'Quiz' : 'OMR');
 export const isScheduled = ({ starts }: Test) => starts !== null;
-/** How long a chapter's test should take, "1 hr 30 min"; nothing when none is said. */
+/** "1 hr 30 min": how long a chapter's test should take. Empty if staff have not set a time. */
 export const durationOf = ({ hours, minutes }: GivenChapterTest | WrittenChapterTest) =>
   [hours && `${hours} hr`, minutes && `${minutes} min`].filter(Boolean).join(' ');

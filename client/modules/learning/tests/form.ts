@@ -1,4 +1,4 @@
-/** What a test is called, and how it is answered. */
+/** The form with which staff add a test to a subject or change it. The questions have a screen of their own. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { answersShown, limits, type Test } from '../../../../contract/services/tests.ts';
@@ -45,7 +45,7 @@ export function addTest({ subject, reload }: OpenSubject) {
         made = { id, key, type: type as Test['type'], ...fields };
         return true;
       },
-      // The test's questions come next, over the list.
+      // After a new test was saved, the screen for its questions opens over the list.
       afterLeaving() {
         if (!made) return;
         void reload();
@@ -62,7 +62,7 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
   reveal,
   rows: '1',
 });
-/** The type of a test, and the rows of an answer sheet, are asked for only when it is added. */
+/** The fields that can be changed later. The type and the number of rows are only chosen when a test is added. */
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
 export function changeTest(test: Test, open: OpenSubject) {
   const { id, key, type } = test;

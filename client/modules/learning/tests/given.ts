@@ -1,4 +1,4 @@
-/** The tests that a student was given in a subject: when they are, what they are about, and what came of them. */
+/** The list of a student's tests in a subject, with their times and results. */
 import { icon } from '../../../kit/icons.ts';
 import './given.css';
 import { html } from 'lit-html';
@@ -35,11 +35,11 @@ async function openSheet(test: GivenTest, reload: Reload) {
   showSheet(() => {
     void reload();
   });
-  // The list has to know that the test was started, also after this page has ended.
+  // The phone keeps the list, which has to show that the test was started even after the app was closed.
   void reload();
 }
 async function open(test: GivenTest, reload: Reload) {
-  // Only the first opening needs the server: a test that was opened before is on the phone.
+  // Only the first opening needs the server. After that, the phone has the test.
   if (test.sheetId || isOver(test) || !connection.online) return openSheet(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
@@ -57,7 +57,7 @@ const row = (test: GivenTest, reload: Reload) => {
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
 };
-/** Students' tests come with their own part. */
+/** The server sends students their tests as `GivenTest`, with their own choices. */
 export const givenView = ({ tests, reload }: OpenSubject) =>
   tests.length
     ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(

@@ -1,6 +1,7 @@
 /**
- * The key of an answer sheet. What is marked stays on the device until it is saved, and leaving saves it. Only rows
- * that were changed are sent: a colleague may be at others.
+ * The screen on which staff mark the right options of an answer sheet, its key. Marks are kept on the device until they
+ * are saved, and leaving the screen saves them. Only changed rows are sent, because a colleague may be working on
+ * others.
  */
 import { html } from 'lit-html';
 import type { KeyRow, Test } from '../../../../contract/services/tests.ts';
@@ -15,10 +16,11 @@ import { isScheduled } from './facts.ts';
 import { answerRows } from './rows.ts';
 import { server } from './server.ts';
 
+/** The state of the screen. */
 interface Key {
   test: Test;
   rows: readonly KeyRow[];
-  /** Options that are not saved yet, by the plain id of their row. */
+  /** The marked options that are not saved yet, by the `id` of their row. */
   marked: Readonly<Record<string, number>>;
 }
 const draftOf = ({ id }: Test) => `test key ${id}`;
@@ -31,8 +33,8 @@ const answerOf = ({ marked }: Key, { id, answer }: KeyRow) => marked[id] ?? answ
 
 const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
 /**
- * Reads the rows anew. Marks that are stored already are no changes any more: saved later, they would undo what a
- * colleague has corrected since.
+ * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
+ * could undo a colleague's correction.
  */
 async function reload(key: Key) {
   const rows = await readRows(key.test);
@@ -79,14 +81,14 @@ function stateText(key: Key) {
 function view(key: Key) {
   const { test, rows, marked } = key;
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
-  const bin = (row: KeyRow, at: number) =>
-    html`<button class="tool" aria-label="Delete question ${at + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
+  const deleteButton = (row: KeyRow, index: number) =>
+    html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
   return html`<p class="standing" role="status">${stateText(key)}</p>
     ${answerRows(rows, {
       options: test.options,
       chosen: row => answerOf(key, row),
       choose: ({ id }, option) => mark(key, { ...marked, [id]: option }),
-      ...(isScheduled(test) ? {} : { tools: bin }),
+      ...(isScheduled(test) ? {} : { tools: deleteButton }),
     })}`;
 }
 export async function openKey(test: Test) {

@@ -1,10 +1,10 @@
-/** How the paper of a test is made, whomever it is for. */
+/** The form fields that the tests of a subject and those of a chapter have in common. */
 import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/tests.ts';
 import type { Field } from '../../../kit/form.ts';
 import { labelled } from '../../../kit/select.ts';
 
-/** How it is answered; `quiz` is what a quiz is called there. */
+/** The choice between a quiz and an answer sheet ("OMR"). `quiz` is the form's label for a quiz. */
 export const typeField = (quiz: string) =>
   ({
     name: 'type',

@@ -1,6 +1,6 @@
 /**
- * The questions of a quiz, one at a time. What is typed outlives the page, and leaving a right answer that was changed
- * saves it. A scheduled quiz keeps its texts.
+ * The screen on which staff write the questions of a quiz, one at a time. Typed texts are kept as drafts. In a
+ * scheduled quiz only the right answers can be changed, and a change is saved when the person leaves the question.
  */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -20,7 +20,7 @@ const draftOf = ({ id }: TestQuestion) => `test question ${id}`;
 function createQuiz(test: Test) {
   const state = store({
     questions: [] as readonly TestQuestion[],
-    /** The plain id of the question in the form; none while a new one is written. */
+    /** The `id` of the question in the form. Undefined while a new one is written. */
     current: undefined as number | undefined,
     saved: false,
   });
@@ -34,13 +34,14 @@ function createQuiz(test: Test) {
       rule: text(1, limits.question),
       locked: isFixed,
     },
-    // The next two are drawn in the view: the options as a list, in which the right one is tapped.
+    // The form doesn't draw the next two fields. The screen's `view` has a list of options for them, in which the right
+    // one is tapped.
     {
       name: 'options',
       label: 'Options',
       toText: texts => (JSON.parse(texts) as string[]).join(' / '),
-      check: () => wrong().problem,
-      focus: () => optionBoxes()[wrong().at]?.focus(),
+      check: () => findWrongOption().problem,
+      focus: () => optionBoxes()[findWrongOption().at]?.focus(),
     },
     {
       name: 'correct',
@@ -49,20 +50,21 @@ function createQuiz(test: Test) {
       check: number => (number ? undefined : 'Please select answer'),
     },
   ]);
-  /** As many as each question of the test has. */
+  /** The typed options. Empty texts fill the list up to the number of options that the test has. */
   const optionTexts = () => {
     const texts = JSON.parse(form.values.options || '[]') as string[];
     return Array.from({ length: test.options }, (_, at) => texts[at] ?? '');
   };
-  const number = (at: number) => at + 1;
-  const wrong = () => wrongOption(optionTexts(), limits.option, number);
-  const place = () => state.questions.findIndex(({ id }) => id === state.current);
+  const numberOf = (index: number) => index + 1;
+  const findWrongOption = () => wrongOption(optionTexts(), limits.option, numberOf);
+  /** The index of the question in the form, or -1 for a new one. */
+  const currentIndex = () => state.questions.findIndex(({ id }) => id === state.current);
 
   async function load() {
     const reply = await ask(server.questions({ test: test.key }), { cover: true });
     if (reply) state.questions = reply.questions;
-    // A colleague has deleted the one that is open: its text stays, as a new question.
-    if (reply && place() < 0) state.current = undefined;
+    // If a colleague has deleted the question in the form, its text stays there as a new question.
+    if (reply && currentIndex() < 0) state.current = undefined;
     return !!reply;
   }
   /** Opens a question, or an empty form for the next one. */
@@ -81,10 +83,13 @@ function createQuiz(test: Test) {
       .map(one => (one === noOption ? '' : one));
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
-  /** A save had no reply, and what it has changed could not be read: the next save reads that first. */
+  /**
+   * Whether the reply to a save was lost and the questions could not be loaded either. The next save loads them first.
+   */
   let isUnsure = false;
   async function save() {
-    if (!form.isValid() || (isUnsure && !(await showNewer()))) return false;
+    if (!form.isValid()) return false;
+    if (isUnsure && !(await showNewer())) return false;
     const { current } = state;
     const sent = { ...form.values };
     const options = optionTexts().map(text => text.trim());
@@ -93,7 +98,7 @@ function createQuiz(test: Test) {
     const texts = { text: sent.text.trim(), option1, option2, option3, option4, option5 };
     const typed = { ...texts, correct: sent.correct };
     const saved = { ...texts, answer: Number(sent.correct) };
-    const question = state.questions[place()];
+    const question = state.questions[currentIndex()];
     if (question) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
@@ -112,26 +117,27 @@ function createQuiz(test: Test) {
     open();
     return true;
   }
-  /** Reads the questions anew, and shows in the form what a colleague may have written meanwhile. */
+  /**
+   * Loads the questions again and shows in the form what a colleague may have changed. Returns whether they could be
+   * loaded.
+   */
   async function showNewer() {
     isUnsure = !(await load());
-    const newer = state.questions[place()];
+    const newer = state.questions[currentIndex()];
     if (newer && !isUnsure) form.takeNewer(fieldsOf(newer));
     return !isUnsure;
   }
   async function remove() {
-    const question = state.questions[place()];
-    if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
+    const question = state.questions[currentIndex()];
+    if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, true))) return;
     const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
-    // The question may be gone though the call failed: only the reply was lost.
+    // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
     if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
     form.reset();
     state.questions = state.questions.filter(one => one !== question);
     open();
   }
-  /**
-   * A right answer that was changed is saved on every way out; what can't be saved now is still there the next time.
-   */
+  /** Saves a changed right answer of a scheduled quiz. If that fails, the change stays as a draft. */
   async function saveRightAnswer() {
     if (isFixed() && form.isChanged()) await save();
     return true;
@@ -140,8 +146,8 @@ function createQuiz(test: Test) {
     const { length } = state.questions;
     await saveRightAnswer();
     if (!length) return;
-    // From the form of a new question, which has no place, "Next" leads to the first one and "Previous" to the last.
-    const from = place() < 0 && by < 0 ? 0 : place();
+    // A new question is not in the list yet. From there "Next" leads to the first question and "Previous" to the last.
+    const from = currentIndex() < 0 && by < 0 ? 0 : currentIndex();
     open(state.questions[(from + by + length) % length]);
   }
 
@@ -163,7 +169,7 @@ function createQuiz(test: Test) {
   };
   const counter = () => {
     const count = state.questions.length;
-    return place() < 0 ? `${count + 1} of ${count + 1}` : `${place() + 1} of ${count}`;
+    return currentIndex() < 0 ? `${count + 1} of ${count + 1}` : `${currentIndex() + 1} of ${count}`;
   };
   const saveText = () => {
     if (form.isChanged()) return 'Not saved yet';
@@ -174,7 +180,7 @@ function createQuiz(test: Test) {
     look: 'quiz-question',
     full: true,
     actions() {
-      const isOpen = place() >= 0;
+      const isOpen = currentIndex() >= 0;
       return [
         ...(isOpen && !isFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
         ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: showNavigator }] : []),
@@ -190,7 +196,7 @@ function createQuiz(test: Test) {
     <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
       ${optionsToWrite({
         texts: optionTexts(),
-        mark: number,
+        mark: numberOf,
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),

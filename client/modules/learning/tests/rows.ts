@@ -1,41 +1,41 @@
-/** The rows of an answer sheet, for students who fill it and for staff who keep its key. */
+/** The rows of an answer sheet with their options, for students and for staff who mark the right ones. */
 import './rows.css';
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 
-interface Shown<Row> {
+interface RowSettings<Row> {
   /** How many options each row has. */
   options: number;
-  /** The option that is marked, from 1. */
+  /** Returns the number of the marked option, from 1. */
   chosen(row: Row): number | null | undefined;
-  /** Left out where nothing can be marked any more. */
+  /** Undefined when the rows can't be changed any more. */
   choose?: ((row: Row, option: number) => unknown) | undefined;
-  /** What came of an option, in the review. */
+  /** Says after the test whether an option was right. */
   result?(row: Row, option: number): 'right' | 'wrong' | undefined;
-  /** What stands behind the options. */
-  tools?(row: Row, at: number): unknown;
+  /** Draws buttons behind the options of a row. */
+  tools?(row: Row, index: number): unknown;
 }
 const resultText = { right: ', right', wrong: ', wrong' };
 
 export function answerRows<Row extends { id: number }>(
   rows: readonly Row[],
-  { options, chosen, choose, result, tools }: Shown<Row>,
+  { options, chosen, choose, result, tools }: RowSettings<Row>,
 ) {
-  const numbers = Array.from({ length: options }, (_, at) => at + 1);
+  const numbers = Array.from({ length: options }, (_, index) => index + 1);
   const circle = (row: Row, option: number) => {
-    const isOwn = chosen(row) === option;
+    const isChosen = chosen(row) === option;
     const look = result?.(row, option);
-    return html`<button role="radio" aria-checked=${isOwn} aria-label=${`${option}${look ? resultText[look] : ''}`}
+    return html`<button role="radio" aria-checked=${isChosen} aria-label=${`${option}${look ? resultText[look] : ''}`}
       aria-disabled=${choose ? nothing : 'true'} class=${look ?? ''}
-      @click=${() => !isOwn && choose?.(row, option)}><i>${option}</i></button>`;
+      @click=${() => !isChosen && choose?.(row, option)}><i>${option}</i></button>`;
   };
   return html`<p class="answer-heads" aria-hidden="true"><span>S. no</span><span>Options</span>${
     tools ? html`<span>Action</span>` : ''
   }</p><ol class="answer-rows" aria-label="Answers">${repeat(
     rows,
     ({ id }) => id,
-    (row, at) => html`<li><span class="place">${at + 1}</span>
-      <div role="radiogroup" aria-label=${`Question ${at + 1}`}>${numbers.map(option => circle(row, option))}</div>
-      ${tools?.(row, at) ?? ''}</li>`,
+    (row, index) => html`<li><span class="place">${index + 1}</span>
+      <div role="radiogroup" aria-label=${`Question ${index + 1}`}>${numbers.map(option => circle(row, option))}</div>
+      ${tools?.(row, index) ?? ''}</li>`,
   )}</ol>`;
 }

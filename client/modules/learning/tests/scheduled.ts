@@ -1,4 +1,4 @@
-/** The tests of a batch: those that it was given, and those of the subject that it can get. */
+/** The list of a batch's tests in a subject. Below the scheduled ones are those that can still be scheduled. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { required } from '../../../../contract/rules.ts';
@@ -69,14 +69,14 @@ function openOptions(test: BatchTest, { batch }: OpenBatch) {
   );
 }
 
-/** When students see the right answers. */
-function answersOf({ published, reveal }: BatchTest) {
+/** Says when students see the right answers. */
+function answersText({ published, reveal }: BatchTest) {
   if (published) return 'Answers published';
   return reveal === answersShown.atOnce ? 'Answers shown on submission' : 'Answers hidden';
 }
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
-    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
+    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersText(test)}</small></span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
 const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>

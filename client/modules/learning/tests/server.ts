@@ -1,4 +1,4 @@
-/** The tests' service, ready to be called. */
+/** The server's methods for tests. */
 import { testService } from '../../../../contract/services/tests.ts';
 import { serviceOf } from '../../../frame/server.ts';
 

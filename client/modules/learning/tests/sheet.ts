@@ -1,4 +1,7 @@
-/** A test on the screen, while it is taken and afterwards: a quiz question by question, an answer sheet as a whole. */
+/**
+ * The screen of a test, while a student takes it and afterwards. A quiz shows one question at a time, an answer sheet
+ * all its rows.
+ */
 import './sheet.css';
 import { html } from 'lit-html';
 import { type GivenTest, noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
@@ -22,6 +25,7 @@ import {
 import { answerRows } from './rows.ts';
 
 const isQuiz = () => paper.test.type === 'quiz';
+/** Whether the test is over for this student, but its right answers are not shown yet. */
 const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
 const progress = () => {
   const count = answeredCount();
@@ -39,8 +43,9 @@ const progress = () => {
 
 /* A quiz */
 
-async function show(at: number) {
-  paper.current = (at + paper.questions.length) % paper.questions.length;
+/** Shows the question with this index. "Next" on the last question leads to the first one, and "Previous" back. */
+async function showQuestion(index: number) {
+  paper.current = (index + paper.questions.length) % paper.questions.length;
   await drawn();
   document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
 }
@@ -52,13 +57,18 @@ const lookText = {
 } as const;
 const lookOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
 function showNavigator() {
-  const open = (at: number) => () => {
-    close();
-    void show(at);
-  };
-  const cell = (question: TestQuestion, at: number): Cell => {
+  const cell = (question: TestQuestion, index: number): Cell => {
     const look = lookOf(question);
-    return { label: String(at + 1), look, text: lookText[look], current: at === paper.current, open: open(at) };
+    return {
+      label: String(index + 1),
+      look,
+      text: lookText[look],
+      current: index === paper.current,
+      open() {
+        close();
+        void showQuestion(index);
+      },
+    };
   };
   const { open: notAnswered, answered, right, wrong } = lookText;
   const close = showOverlay(
@@ -76,17 +86,18 @@ function questionView() {
   return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
     <h2 class="words">${asked}</h2>
     ${choiceList(
-      options.map((text, at) => {
-        const look = optionResult(question, at + 1);
-        const isOwn = choiceOf(question) === at + 1;
-        const note = isOwn ? 'Your Answer' : 'Correct';
+      options.map((text, index) => {
+        const option = index + 1;
+        const look = optionResult(question, option);
+        const isChosen = choiceOf(question) === option;
+        const note = isChosen ? 'Your Answer' : 'Correct';
         return {
-          mark: String(at + 1),
+          mark: String(option),
           text,
           look,
           note: look && note,
-          chosen: isOwn,
-          choose: paper.isOpen ? () => choose(question, at + 1) : undefined,
+          chosen: isChosen,
+          choose: paper.isOpen ? () => choose(question, option) : undefined,
         };
       }),
     )}</article>`;
@@ -102,7 +113,7 @@ const rowsView = () =>
     result: optionResult,
   });
 
-/** What a test is about, before it is started. */
+/** Opens a screen that says what a test is about. Its button starts the test. `when` shows the test's times. */
 export function describe({ title, text }: GivenTest, when: unknown, start: () => unknown) {
   const description: Screen = {
     title,
@@ -128,8 +139,8 @@ const sheetOf = (afterLeaving: () => void): Screen => ({
     if (!isQuiz()) return paper.isOpen ? [{ label: 'Save', run: saveNow }] : [];
     return [
       { label: 'Questions', icon: 'menu', run: showNavigator },
-      { label: 'Previous', run: () => show(paper.current - 1) },
-      { label: 'Next', run: () => show(paper.current + 1) },
+      { label: 'Previous', run: () => showQuestion(paper.current - 1) },
+      { label: 'Next', run: () => showQuestion(paper.current + 1) },
     ];
   },
   afterLeaving() {
@@ -138,5 +149,5 @@ const sheetOf = (afterLeaving: () => void): Screen => ({
   },
   view: () => html`${progress()}${isQuiz() ? questionView() : rowsView()}`,
 });
-/** Shows the test that was loaded. */
+/** Opens the screen for the test that was loaded into `paper`. */
 export const showSheet = (afterLeaving: () => void) => go(sheetOf(afterLeaving));

@@ -1,4 +1,4 @@
-/** The tests of a subject, which staff write and then schedule for its batches. */
+/** The list of a subject's tests for staff, who write them here and then schedule them for batches. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Test } from '../../../../contract/services/tests.ts';
