@@ -1,6 +1,6 @@
 /**
- * Assignments. A teacher hands a chapter's worksheet out to chosen students, who answer it by a date. The teacher reviews
- * each answer with stars.
+ * Assignments. A teacher hands a chapter's worksheet out to chosen students, who answer it by a date. The teacher
+ * reviews each answer with stars.
  */
 import { adds, as, does, type Row, reads, service, sets, takesBack } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
@@ -12,14 +12,14 @@ const title = `title:words${limits.title}` as const;
 const instructions = `instructions:text${limits.text}` as const;
 
 /**
- * An assignment as staff get it. `submitted` and `reviewed`: "3/12", three of the twelve students. `place`: a class with
- * its section, "7-B".
+ * An assignment as staff get it. `submitted` and `reviewed`: "3/12", three of the twelve students. `place`: a class
+ * with its section, "7-B".
  */
 const assignments =
   'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
 /**
- * An assignment as one of its students gets it. `open`: an answer is expected. `submission`: the key that calls send for
- * this student's answer.
+ * An assignment as one of its students gets it. `open`: an answer is expected. `submission`: the key that calls send
+ * for this student's answer.
  */
 const given =
   'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';

@@ -1,6 +1,6 @@
 /**
- * Courses and batches, which a coaching institute has instead of classes and sections. A course has subjects; each of its
- * batches has dates, fees and weekly lessons. A student can be in several batches.
+ * Courses and batches, which a coaching institute has instead of classes and sections. A course has subjects; each of
+ * its batches has dates, fees and weekly lessons. A student can be in several batches.
  */
 import { orgTypes } from '../records.ts';
 import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
@@ -34,8 +34,8 @@ export const batchService = service(
   'dwrCoachingOVService',
   {
     /**
-     * The batches of a course, with the teachers and subjects that their lessons can have. `gone`: the teacher has left,
-     * and is listed only because lessons still name this teacher.
+     * The batches of a course, with the teachers and subjects that their lessons can have. `gone`: the teacher has
+     * left, and is listed only because lessons still name this teacher.
      */
     batches: reads('getBatchLst', 'batches', 'course:class $bid $otype', {
       batches: 'schRes: id name starts ends? students#',
@@ -50,8 +50,8 @@ export const batchService = service(
       weekday: valued('number', 'freason'),
     }),
     /**
-     * `save`: `id` is the batch, and `changed` has the names of the changed fields. `add`: `id` is the course that gets a
-     * new batch.
+     * `save`: `id` is the batch, and `changed` has the names of the changed fields. `add`: `id` is the course that gets
+     * a new batch.
      */
     saveBatch: sets(
       'updBatchDtls',

@@ -228,8 +228,8 @@ export const courseService = service('dwrElearningService', {
   }),
 
   /**
-   * The content of a chapter, or the part of it that is about one topic. Pages also send the key of `lesson` as `context`
-   * and `chapter`, and "A" as `flag`: the server ignores these.
+   * The content of a chapter, or the part of it that is about one topic. Pages also send the key of `lesson` as
+   * `context` and `chapter`, and "A" as `flag`: the server ignores these.
    */
   lesson: reads('getSum', everybody, 'lesson:lesson $role $eovid context flag chapter', {
     topics: as<Topic[]>('topicList', topicFields),
@@ -292,8 +292,8 @@ export const courseService = service('dwrElearningService', {
     questions: 'grdList: pending# open#',
     assignments: 'subLst: active# total#',
     /**
-     * For staff a row for each state: "P" is published, "D" a draft. For students a single row: `count` is the number of
-     * active exams, `state` the number of all.
+     * For staff a row for each state: "P" is published, "D" a draft. For students a single row: `count` is the number
+     * of active exams, `state` the number of all.
      */
     exams: 'schRes: count# state',
     /** A student's registration number. */

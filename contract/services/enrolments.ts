@@ -1,9 +1,13 @@
-/** The batches of a coaching institute's students: admission with a first payment, joining further batches, leaving one. */
+/**
+ * The batches of a coaching institute's students: admission with a first payment, joining further batches, leaving one.
+ */
 import { orgTypes } from '../records.ts';
 import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
-/** In rupees: `registration` and `fee` are charged, `paid` is what the student pays at once. `mode`: the way of paying. */
+/**
+ * In rupees: `registration` and `fee` are charged, `paid` is what the student pays at once. `mode`: the way of paying.
+ */
 const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',

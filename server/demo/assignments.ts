@@ -1,4 +1,4 @@
-/** Worksheets that the demo's teacher has handed out: one is due soon, one has time, one was reviewed. */
+/** The assignments of the demo: one is due soon, one has more time, and one was reviewed. */
 import { handOut, stateLetters } from '../domain/assignments.ts';
 import { dayLength, now } from '../domain/clock.ts';
 import { placeOf } from '../domain/places.ts';
@@ -10,7 +10,7 @@ interface DemoAssignment {
   file: string;
   title: string;
   instructions: string;
-  /** Days from today. */
+  /** `given` and `due` are days from today: -3 is three days ago. */
   given: number;
   due: number;
   answers?: readonly { by: string; text: string; rating?: number; comment?: string }[];
@@ -58,7 +58,7 @@ const science11: readonly DemoAssignment[] = [
   },
 ];
 
-/** Hands them out to the named students, who are all in one class. */
+/** Hands assignments out to students of one class. `students` has their phone numbers by their first names. */
 function fill(branch: number, students: Record<string, string>, list: readonly DemoAssignment[]) {
   const ravi = accountOf('9000000002', 'Ravi', branch, 'E');
   const accounts = new Map(

@@ -1,4 +1,4 @@
-/** What the demo's classes learn: subjects with chapters, topics, summaries, worksheets and a video. */
+/** The courses of the demo: subjects with chapters, topics, summaries, files and videos. */
 import { colours } from '../../contract/services/courses.ts';
 import { addMaterial } from '../domain/material.ts';
 import { store } from '../store/store.ts';
@@ -6,8 +6,14 @@ import { addDocument } from './files.ts';
 import { accountOf } from './people.ts';
 
 /**
- * "# Subject", "## Chapter" ("## !" one that is not published yet), "- Topic". Then material, each of the topic before
- * it: "> Heading: text", "+ Tag: file name: its lines, divided by |", "= video id: title".
+ * Each line is a record. Its first sign tells the kind:
+ *
+ *   # Subject
+ *   ## Chapter                          ("## ! Chapter" is not published yet)
+ *   - Topic                             (the lines below it are about this topic)
+ *   > Heading: text of a summary
+ *   + Tag: file name: line | line       (a file with these lines)
+ *   = video id: title
  */
 const class7 = `
 # English
@@ -110,7 +116,7 @@ interface Place {
   author: number;
   /** The class that studies the subjects. */
   classId: number;
-  /** The batches that take every chapter. */
+  /** The batches in which every chapter is taught. */
   batches?: number[];
 }
 function fill(text: string, { branch, author, classId, batches = [] }: Place) {
@@ -119,8 +125,8 @@ function fill(text: string, { branch, author, classId, batches = [] }: Place) {
   let chapter = 0;
   let topics: { id: number }[] = [];
 
-  /** What a line adds, by the sign at its beginning. */
-  const adding: Record<string, (title: string, rest: string) => void> = {
+  /** For each sign, the function that adds the record of a line. */
+  const addBySign: Record<string, (title: string, rest: string) => void> = {
     '#'(name) {
       const { count } = store.one<{ count: number }>(
         'select count(*) count from learning_subject where branch = ?',
@@ -156,7 +162,7 @@ function fill(text: string, { branch, author, classId, batches = [] }: Place) {
   for (const line of text.trim().split('\n').filter(Boolean)) {
     const [sign = '', ...words] = line.split(' ');
     const [title = '', ...rest] = words.join(' ').split(': ');
-    const add = adding[sign];
+    const add = addBySign[sign];
     if (!add) throw new Error(`This line of the demo's courses begins with no known sign: ${line}`);
     add(title, rest.join(': '));
   }
@@ -168,7 +174,7 @@ export function fillCourses({ main, summit }: { main: number; summit: number }) 
     main,
   )!.id;
   fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, 'E'), classId: seven });
-  // The next year has begun as a copy of this one.
+  // The class 7 of the next academic session studies the same subjects.
   store.run(
     `insert into subject_class(learning_subject, class) select l.learning_subject, k.id from subject_class l
        join class k on k.name = '7' and k.academic_session = (

@@ -1,4 +1,4 @@
-/** People who asked the demo's institutes about a place. */
+/** The enquiries of the demo. */
 import { now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { dayFrom } from './people.ts';

@@ -1,4 +1,7 @@
-/** Who has which assignments: staff their own, those who run the courses all of the branch, students what they got. */
+/**
+ * The rules of assignments. Teachers see those that they have handed out, staff who manage the courses all of the
+ * branch, and students those that they were given.
+ */
 import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -11,10 +14,10 @@ import { allPlacesOf, type Place, placeName, staysUntilSql } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** The last second of a day: pages expect a time with it. */
+/** "2027-03-31 23:59:59": pages expect a due day with a time. */
 const endOf = (day: string) => `${day} 23:59:59`;
 
-/** How the table keeps what has become of a submission. `open` also is one that was given back. */
+/** The letters of a submission's state in the table. A submission that was given back is `open` again. */
 export const stateLetters = { open: 'N', sent: 'S', accepted: 'Y' } as const;
 type StateLetter = (typeof stateLetters)[keyof typeof stateLetters];
 const stateOf = (letter: StateLetter) => {
@@ -38,14 +41,14 @@ export interface Assignment {
   submitted: number;
   accepted: number;
 }
-/** Assignments "t", each with its worksheet "m", chapter "c" and subject "s". */
+/** The tables of an assignment "t" with its worksheet "m", chapter "c" and subject "s". */
 const fromAssignmentsSql = `
   from assignment t join material m on m.id = t.material join chapter c on c.id = m.chapter
     join learning_subject s on s.id = c.learning_subject`;
 const wasGivenSql = 'exists (select 1 from submission where assignment = t.id and account = :account)';
-const isOwnSql = '(:all or t.author = :account)';
-/** Whether the caller has an assignment "t" in a list. */
-const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isOwnSql}`;
+const isForStaffSql = '(:all or t.author = :account)';
+/** Whether the caller may see an assignment "t". */
+const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isForStaffSql}`;
 const assignmentsSql = `
   select t.*, s.name subject, ${nameOfSql('p')} author_name,
     (select count(*) from submission where assignment = t.id) students,
@@ -58,7 +61,7 @@ const assignmentsWhere = (caller: Caller, conditionSql: string, more = {}) =>
     `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql} order by t.created desc, t.id desc`,
     { ...sqlValues(caller), ...more },
   );
-/** Who still has it on the screen is told that a teacher has deleted it. */
+/** The refusal for somebody who still has a deleted assignment on the screen. Undefined if it was not deleted. */
 function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse('This assignment was deleted meanwhile.');
@@ -87,8 +90,8 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
 });
 
 /**
- * An assignment stands in each month from the day on which it was given to its last day. One that was moved to an earlier
- * last day still stands in the month in which it was given.
+ * An assignment stands in each month from the day on which it was given to its last day. One that was moved to an
+ * earlier last day still stands in the month in which it was given.
  */
 const isInMonthSql = 't.created < :until and (t.due >= :month or t.created >= :from)';
 export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 't.due >= today()');
@@ -97,7 +100,7 @@ export const pastAssignments = (caller: Caller, month: string) =>
 
 const waitsForAnswerSql = `exists (
   select 1 from submission where assignment = t.id and account = :account and state = '${stateLetters.open}')`;
-/** How many there are, and how many are active: they run, or for a student they wait for an answer. */
+/** Counts the caller's assignments. `active` are the running ones, for a student those that wait for an answer. */
 export const countAssignments = (caller: Caller) =>
   store.one<{ active: number; total: number }>(
     `select count(*) total, count(*) filter (where ${caller.student ? waitsForAnswerSql : 't.due >= today()'}) active
@@ -117,9 +120,9 @@ export interface Submission {
   comment: string;
   reviewed: number | null;
 }
-/** Whether an answer is expected. */
+/** Whether the student still has to answer. */
 export const isOpen = ({ state }: Submission) => state === stateLetters.open;
-/** Students get their own alone. */
+/** Undefined if the caller may not see the submission. Students may only see their own. */
 export function submissionByKey(caller: Caller, key: string) {
   const id = reveal('submission', key);
   const found = store.one<Submission>('select * from submission where id = ?', id);
@@ -127,7 +130,10 @@ export function submissionByKey(caller: Caller, key: string) {
   const isHidden = caller.student && found.account !== caller.account;
   return isHidden || !assignmentById(caller, found.assignment) ? undefined : found;
 }
-/** A student sees the stars of a review, also where the answer was given back: that one is `sent` for the student. */
+/**
+ * The state of a submission as the caller gets it. For students it is `open` until the teacher has reviewed it. After
+ * that their page shows the stars, so an answer that was given back is `sent` for them.
+ */
 function stateFor({ student }: Caller, { state, reviewed }: Submission) {
   if (!student) return stateOf(state);
   if (reviewed === null) return 'open';
@@ -156,7 +162,8 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       }),
     );
 
-const submissionsWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, more = {}) =>
+/** Assignments that were given to the caller, who is a student. */
+const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, more = {}) =>
   store
     .all<Assignment & Submission & { submission: number }>(
       `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
@@ -174,20 +181,19 @@ const submissionsWhere = ({ account, branch }: Caller, conditionSql: string, ord
         remark: row.comment,
         created: wireTime(row.created),
         state: stateOf(row.state),
-        // Without a review there are no stars: those that are stored are for an answer that was given back.
+        // After an answer was given back and sent again, the stored stars are still those of the first answer.
         rating: row.reviewed === null ? 0 : row.rating,
         instructions: row.instructions,
         key: opaque('assignment', row.id),
         submission: opaque('submission', row.submission),
       }),
     );
-/** What waits for a student's answer, in the order in which it is due. */
-export const waitingFor = (caller: Caller) =>
-  submissionsWhere(caller, `u.state = '${stateLetters.open}'`, 't.due, t.id');
-/** What a student was given or has submitted in a month, the newest first. */
+/** The assignments that wait for a student's answer, ordered by the day on which they are due. */
+export const waitingFor = (caller: Caller) => givenWhere(caller, `u.state = '${stateLetters.open}'`, 't.due, t.id');
+/** The assignments that a student had or submitted in a month, the newest first. */
 export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
   const isWantedSql = onlySubmitted ? `u.state <> '${stateLetters.open}'` : 'true';
-  return submissionsWhere(
+  return givenWhere(
     caller,
     `${isWantedSql} and (${isInMonthSql} or t.created < :until and u.submitted >= :from)`,
     't.created desc, t.id desc',
@@ -195,8 +201,7 @@ export function givenInMonth(caller: Caller, month: string, onlySubmitted: boole
   );
 }
 
-/** "7-B", or "7" where the class has no sections. */
-/** The sections of the classes that study a subject. */
+/** The sections of the classes that study a subject. A class without sections is listed itself. */
 export function studyPlaces(caller: Caller, subject: number) {
   const classes = new Set(
     store

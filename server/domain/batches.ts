@@ -33,7 +33,10 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
     branch,
   );
 
-/** The courses of the institute, with their running batches, all batches and open enquiries in the caller's branch. */
+/**
+ * The courses of the institute, with counts for the caller's branch: `batches` are the running batches, `all` the
+ * batches altogether, `enquiries` the open enquiries.
+ */
 export const coursesOf = ({ branch, head }: Caller) =>
   store.all<Row<'id name batches# all# enquiries#'>>(
     `select c.id, c.name, (
@@ -55,7 +58,7 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
-/** Saves a batch of a course, or adds one that has no id yet. Answers why it could not be. */
+/** Saves a batch, or adds one when there is no `id`. Returns a refusal if the course has another batch of that name. */
 export const saveBatch = (caller: Caller, { id, course }: { id?: number; course: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
@@ -67,11 +70,14 @@ export const saveBatch = (caller: Caller, { id, course }: { id?: number; course:
     return undefined;
   });
 
-/** Whether an account `a` works in :branch. Whoever does can teach. */
+/** Whether an "account a" works in :branch. All of the staff can teach. */
 const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
 export const teacherOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>(`select a.id from account a where ${worksHereSql} and a.id = :id`, { branch, id });
-/** Who can teach a course. Colleagues who have left are `gone`, and listed while one of its lessons names them. */
+/**
+ * The staff who can teach a course. Somebody who has left is `gone`, and listed only if a lesson still has that
+ * teacher.
+ */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<{ id: number; name: string; gone: number }>(
     `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone

@@ -1,14 +1,15 @@
 /**
- * One-time passwords, and what happens where `attempts.ts` allows no more. SMS cost money and nobody's phone is to be flooded; yet a
- * limit that refuses could be used up by somebody else, and would close the sign-in. So nobody is ever refused:
+ * Sends and checks one-time passwords. SMS cost money, and nobody's phone may be flooded, so `attempts.ts` has limits.
+ * But if the server refused people beyond a limit, a stranger could use the limit up and lock the owner of a number
+ * out. So everybody gets a password, and the limits only decide which kind:
  *
- * - A device that has proved the number has an allowance of its own.
- * - Any other one gets a password of four digits for itself, as long as few are sent to the number.
- * - Beyond that, and where many wrong ones were tried, all of them share one of twelve digits. While it lives it isn't sent
- *   again, whoever asks: the message is on the phone already. There is no end to its tries: a server that answers ten
- *   thousand in a second would need years to be right once.
+ * - An own password has four digits and works on the device that asked for it. Devices that have proved the number have
+ *   a limit of their own; all others together get own passwords as long as few were sent to the number.
+ * - Beyond these limits, and after many wrong tries, there is a shared password of twelve digits for all devices. While
+ *   it is valid it isn't sent again, because the message is already on the phone. It can be tried without limit: at ten
+ *   thousand tries a second, guessing it would take years.
  *
- * Four digits can be guessed, so they allow few tries, and those count for who tries.
+ * Four digits can be guessed, so an own password allows only a few tries. They are counted for each device or address.
  */
 import { randomInt } from 'node:crypto';
 import { settings } from '../settings.ts';
@@ -28,30 +29,34 @@ import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
 import { isEverybodysNumber, type Outcome, phoneOf } from './signin.ts';
 
-/** A password that one device has for itself. */
+/** An own password: its digits, how long it is valid, and how often it can be tried. */
 const ownDigits = 4;
 const ownLife = 5 * minute;
 const ownTries = 5;
-/** A password that all share who ask beyond the limits. */
+/** A shared password. */
 const sharedDigits = 12;
 const sharedLife = 30 * minute;
-/** When a shared one has less time left than this, the next one is sent. */
+/** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
 const timeToUse = 5 * minute;
 
 /** "m*******as@example.org", "9*******03" */
 export const masked = (text: string) =>
   text.replace(/^([^@])([^@]*)([^@]{2})/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
 
+/** An address to which a one-time password can be sent. */
 export interface Way {
   channel: Channel;
   address: string;
 }
-/** What was proved beside the number itself, the newest first. */
+/** The other phone numbers and mail addresses that the owner of a number has proved, the newest first. */
 export const waysTo = (number: string): Way[] =>
   store
     .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
     .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
-/** Where codes can go. The ids name the place, not the address: they are readable for whoever asks. */
+/**
+ * The places to which a one-time password for a number can be sent. Whoever asks can decode the ids, so they must not
+ * contain the address: they only say "own", "sms" or "mail".
+ */
 export function otpTargets(number: string) {
   const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
   const ways = waysTo(number);
@@ -67,16 +72,16 @@ export function otpTargets(number: string) {
   };
 }
 
-/** What somebody is told who asked for a password. */
+/** The reply to somebody who asked for a one-time password. */
 export type Sent = SentCode | { outcome: 'unknown' | 'unsent' };
 interface SentCode {
   outcome: 'sent';
   digits: number;
-  /** When the message went out, where that was before. */
+  /** When the message was sent, if it is an earlier one that can still be used. */
   before?: Date;
 }
 
-/** A password for this device alone, a new one for all who ask, or the one that was sent to them before. */
+/** Which password somebody gets: a new own one, a new shared one, or the shared one that was sent `before`. */
 type Choice = { kind: 'own' | 'shared' } | { kind: 'before'; sent: number };
 
 /** Sends a new password to the place that somebody chose. */
@@ -86,7 +91,7 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
   return way && owner === number && phoneOf(number) ? sendOtpBy(way, number, asker) : { outcome: 'unknown' };
 }
 export const ownWay = (address: string): Way => ({ channel: 'sms', address });
-/** Sends a new password, unless there is one that this asker can use. `more` is what else the message says. */
+/** Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message. */
 export async function sendOtpBy({ channel, address }: Way, number: string, asker: Asker, more = ''): Promise<Sent> {
   if (isEverybodysNumber(number)) return { outcome: 'sent', digits: ownDigits };
   const send = (code: string, minutes: number) =>
@@ -100,7 +105,7 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
   const time = now();
   const shared = `${sharedName}${fingerprint(address + more)}`;
   const code = randomDigits(sharedDigits);
-  // A password counts before it is sent, so that those which are asked for side by side count too.
+  // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
   const choice = inTurn(number, (): Choice => {
     if (hasAllowance(number, asker, source)) {
       noteAttempt('sent', number, source, time);
@@ -128,19 +133,22 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
     saveOtp(number, fingerprint(asker.device), hash, now());
     return { outcome: 'sent', digits: short.length };
   }
-  // What no gateway took cost nothing, and the person has nothing to try.
+  // The message could not be sent, so it doesn't count.
   store.run(`delete from attempt where what = 'sent' and ${isFromSourceSql} and time = ?`, number, source, time);
   return { outcome: 'unsent' };
 }
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
-/** The device of a shared password, until somebody has used it: this with a fingerprint of the message behind it. */
+/**
+ * Until somebody has used a shared password, its row has no device. The column `device` then has this text, followed by
+ * a fingerprint of the address and the message.
+ */
 const sharedName = 'all ';
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
-/** Answers what a code of four digits is compared with. */
+/** Counts a try of an own password. Returns the stored hash to compare with, or why there is nothing to try. */
 function tryOwn(number: string, asker: Asker, source: string) {
   const allowed = isGuessed(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);
@@ -150,13 +158,13 @@ function tryOwn(number: string, asker: Asker, source: string) {
     device,
     now() - ownLife,
   );
-  // Nothing was sent to this device: nothing can be guessed.
+  // This device has no valid password.
   if (!sent) return 'wrong';
   if (sent.tries > allowed) return 'blocked';
   noteAttempt('wrong', number, source);
   return sent;
 }
-/** Whoever comes first with the shared one has it alone from then on: it works once. */
+/** Whether a shared password is right. From the first use on it works only on the device that has used it. */
 function takeShared(number: string, code: string, { device }: Asker) {
   const found = store.one<{ device: string }>(
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
@@ -190,19 +198,24 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   }
   return 'right';
 }
-/** The device goes on, so it has heard that its code was right. Until then the reply may be lost, and the code comes again. */
+/**
+ * Deletes the password that a device has used, once the device has taken the next step of the sign-in. Before that the
+ * reply may have been lost, and the device has to be able to send the same password again.
+ */
 export const endOtp = (number: string, { device }: Asker) =>
   store.run('delete from one_time_password where phone = ? and device = ?', number, fingerprint(device));
 
 /**
- * Passwords are too many to be guessed by strangers together, so only each of them has limits. Who is stopped by what a
- * neighbour tried gets a one-time password, and has tries of their own from then on.
+ * Checks the portal's password. Wrong tries are limited for each device or address, not for the number: many strangers
+ * together can't guess a password either. Somebody who is blocked by the tries of a neighbour can sign in with a
+ * one-time password; after that the device has a limit of its own.
  */
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
   if (!mayTryPassword(number, asker)) return 'blocked';
   noteAttempt('password', number, source);
-  // In the turn of who tries: with ever other user ids one stranger would have all turns.
+  // Passwords are checked in turn for each `source`. In turn for each number, a stranger who tries the numbers of many
+  // people would take up the server.
   if (!(await matchesCode(source, password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';

@@ -1,7 +1,7 @@
 /**
- * The courses of a branch and who has which part of them. Staff work on the subjects that they write, whoever manages
- * the courses on all of them. Students read the published chapters of what their class studies; in a coaching institute
- * those that their batch takes.
+ * The courses of a branch, and who may see which part of them. Staff see the subjects of which they are authors, and
+ * all subjects if they manage the courses. Students see the published chapters of the subjects that their class
+ * studies; in a coaching institute only the chapters that are taught in their batch.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { orgTypes } from '../../contract/records.ts';
@@ -33,13 +33,13 @@ const studiesSubjectSql = `exists (
   select 1 from subject_class l join ${attendedSql} e on e.class = l.class where l.learning_subject = s.id)`;
 const writesSubjectSql = `(:all or exists (
   select 1 from subject_author w where w.learning_subject = s.id and w.account = :account))`;
-/** Whether the caller may open the "learning_subject s" of a statement, which gets `sqlValues(caller)`. */
+/** Whether the caller may open a "learning_subject s". The statement needs the values of `sqlValues(caller)`. */
 export const maySeeSubjectSql = ({ student }: Caller) =>
   `s.branch = :branch and s.removed = 0 and ${student ? studiesSubjectSql : writesSubjectSql}`;
 
 const batchTakesChapterSql = `exists (
   select 1 from batch_chapter b join ${attendedSql} e on e.section = b.section where b.chapter = c.id)`;
-/** Whether students read the "chapter c" of a subject that they study. */
+/** Whether students who study a subject may read its "chapter c". */
 const isForStudentsSql = ({ type }: Caller) =>
   type === orgTypes.coaching ? `c.published = 1 and ${batchTakesChapterSql}` : 'c.published = 1';
 /** Whether the caller may open the "chapter c" of the "learning_subject s". */
@@ -47,29 +47,32 @@ export function maySeeChapterSql(caller: Caller) {
   const isThereSql = `c.removed = 0 and ${maySeeSubjectSql(caller)}`;
   return caller.student ? `${isThereSql} and ${isForStudentsSql(caller)}` : isThereSql;
 }
-/** What these conditions are given of their caller. */
+/** The values for the placeholders in the conditions above. */
 export const sqlValues = (caller: Caller) => ({
   account: caller.account,
   branch: caller.branch,
   head: caller.head,
   session: caller.academicSession,
-  /** Who manages the courses works on all subjects. */
+  /** 1 for staff who manage the courses, and so see all subjects. */
   all: Number(managesCourses(caller)),
 });
 const findAll = <Row>(caller: Caller, sql: string, more = {}) => store.all<Row>(sql, { ...sqlValues(caller), ...more });
 const findOne = <Row>(caller: Caller, sql: string, more = {}) => store.one<Row>(sql, { ...sqlValues(caller), ...more });
 
-/** Whether a "class k" is one of the academic session that runs; the courses of a coaching institute belong to none. */
+/** Whether a "class k" belongs to the running academic session. The courses of a coaching institute have no session. */
 export const classRunsSql = '(k.academic_session = :session or k.academic_session is null)';
-/** On the first days of a year a class of the last one has students as well, who wait there to be promoted. */
+/**
+ * Whether a "class k" has students. In the first days of a year, students still wait in last year's classes to be
+ * promoted.
+ */
 const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${leftBehindSql}) w))`;
-/** The name of a "class k", with its year when that is over. */
+/** The name of a "class k". A class of another session has that session's name behind it, "7 (2026-27)". */
 const classNameSql = `k.name || coalesce((
   select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
-/** Chapters "c", each with its subject "s". */
+/** The tables of a chapter "c" with its subject "s". */
 const chaptersSql = 'chapter c join learning_subject s on s.id = c.learning_subject';
 
-/* The records that ids stand for. */
+/* Functions that find the record of an id. They return undefined if the caller may not see it. */
 
 export interface LearningSubject {
   id: number;
@@ -106,12 +109,12 @@ export const topicOf = (caller: Caller, id: string) =>
      where t.id = :id and t.removed = 0 and ${maySeeChapterSql(caller)}`,
     { id: reveal('topic', id) },
   );
-/** What a chapter holds to read and see. */
+/** The kinds of a chapter's material. */
 export type MaterialKind = 'summary' | 'file' | 'video';
-/** How the table keeps them. */
+/** The letters of the kinds in the table `material`. */
 export const kindLetters = { summary: 'S', file: 'F', video: 'V' } as const;
 
-/** What can be opened to read: a chapter, or one topic of it. */
+/** A lesson is a whole chapter, or one topic of it. */
 export interface Lesson {
   chapter: number;
   topic: number | null;
@@ -129,7 +132,7 @@ export const colleagueOf = (caller: Caller, id: string) =>
     id: reveal('member', id),
   });
 
-/** The tables of what a subject is linked to, by the kind of a link's id. */
+/** The tables with the links of a subject, by the kind of id that calls send for a link. */
 const linkTables = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
 export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, id: string) =>
   findOne<{ id: number }>(
@@ -145,18 +148,18 @@ export const batchChapterOf = (caller: Caller, id: string) =>
     { id: reveal('batch chapter', id) },
   );
 
-/* Lists, in the order in which people made them. */
+/* Lists. Subjects, chapters and topics stand in the order in which they were added. */
 
 const isInChapterSql = 'm.chapter = c.id and m.removed = 0';
 const isInSubjectSql = 'c.learning_subject = s.id and c.removed = 0';
-/** How many files, or videos, the chapters of a subject have that fulfil a condition. */
-const countInSubjectSql = (kind: MaterialKind, condition = 'true') =>
+/** Counts the files or videos of a "learning_subject s", in those of its chapters "c" that fulfil a condition. */
+const countInSubjectSql = (kind: MaterialKind, conditionSql = 'true') =>
   `(select count(*) from chapter c join material m on ${isInChapterSql} and m.kind = '${kindLetters[kind]}'
-    where ${isInSubjectSql} and ${condition})`;
+    where ${isInSubjectSql} and ${conditionSql})`;
 const countInChapterSql = (kind: MaterialKind) =>
   `(select count(*) from material m where ${isInChapterSql} and m.kind = '${kindLetters[kind]}')`;
 
-/** Names as one text. A comma within a name is escaped, and divides nothing. */
+/** Turns the JSON list of names that a query returns into one text, joined by ",". Commas within a name are escaped. */
 const joinNames = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');
 export const writtenSubjects = (caller: Caller) =>
   findAll<Omit<WrittenSubject, 'key'>>(
@@ -220,12 +223,14 @@ export const topicsOf = (chapter: number) =>
     .all<Omit<Topic, 'key'>>('select id, name from topic where chapter = ? and removed = 0 order by id', chapter)
     .map((row): Topic => ({ ...row, key: opaque('topic', row.id) }));
 
-/** The chapters and topics of a student's courses whose names contain a text, in capital or small letters. */
+/**
+ * The chapters and topics of a student's courses whose names contain a text. Upper and lower case make no difference.
+ */
 export function searchCourses(caller: Caller, text: string) {
   const wanted = text.trim().toLowerCase();
   if (!wanted) return { chapters: [], topics: [] };
   const found = <Row extends { name: string }>(sql: string) =>
-    // Compared here, as the database only knows the small letters of the Latin alphabet.
+    // The names are compared here and not in SQL, because the database ignores case only for the letters A to Z.
     findAll<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
   return {
     chapters: found<{ name: string; id: number; colour: string }>(
@@ -238,12 +243,12 @@ export function searchCourses(caller: Caller, text: string) {
   };
 }
 
-/* What can be linked to a subject or a batch, and what is. */
+/* The classes, authors and chapters that can be linked to a subject or a batch, with the links that exist. */
 
 interface LinkRow {
   id: number;
   name: string;
-  /** None for what is not linked. */
+  /** Null if there is no link. */
   linkId: number | null;
 }
 const linkKey = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
@@ -264,7 +269,7 @@ export const authorCandidates = (caller: Caller, subject: number) =>
     { subject },
   ).map((row): Candidate => ({ ...row, key: opaque('member', row.id), link: linkKey('subject author', row.linkId) }));
 
-/** The batches that run. A teacher has those of the courses whose subjects the teacher writes. */
+/** The running batches. Authors get only the batches of courses that study one of their subjects. */
 export const batchesOf = (caller: Caller) =>
   findAll<Omit<Batch, 'key' | 'classKey'>>(
     caller,
@@ -297,7 +302,10 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
     }),
   );
 
-/** The class's own subjects that were taught by this one are free as well: the office can link them to another. */
+/**
+ * Ends the link between a class and a learning subject. If subjects of the class's timetable were linked to it, these
+ * links end too, and the office can link them to another course.
+ */
 export const unlinkClass = (id: number) =>
   store.transaction(() => {
     store.run(
@@ -308,13 +316,13 @@ export const unlinkClass = (id: number) =>
     store.run('delete from subject_class where id = ?', id);
   });
 
-/* What is written */
+/* Changes */
 
 type Table = 'learning_subject' | 'chapter' | 'topic';
-/** What was taken over from the head branch and has `changed` here, keeps its name when the two are brought up to date. */
+/** Renames a record. The mark `changed` keeps the new name when a copy is synchronised with the head branch. */
 export const renameIn = (table: Table, id: number, name: string) =>
   store.change(table, id, table === 'learning_subject' ? { name } : { name, changed: 1 });
-/** The row stays: what was learned with it still refers to it. */
+/** Hides a record. Its row is kept, because answers and results of students still refer to it. */
 export const markRemoved = (table: Table | 'material', id: number) => store.change(table, id, { removed: 1 });
 export const addSubject = ({ branch }: Caller, name: string, colour: string) =>
   store.add('learning_subject', { branch, name, colour });
@@ -323,10 +331,12 @@ export const publishChapter = (id: number, isPublic: boolean) =>
   store.change('chapter', id, { published: Number(isPublic) });
 export const addTopic = (chapter: number, name: string) => store.add('topic', { chapter, name });
 
-/** Links two records, named by their columns. What is linked already keeps its link. Answers the id of the link. */
-export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {
-  const columns = Object.keys(ends);
-  const values = Object.values(ends);
+/**
+ * Links two records, unless they are linked already. `ids` has the two columns with their ids. Returns the link's id.
+ */
+export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chapter', ids: Record<string, number>) {
+  const columns = Object.keys(ids);
+  const values = Object.values(ids);
   store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
   const found = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
   return store.noteAdded(table, found.id);

@@ -1,4 +1,4 @@
-/** People who ask a branch about a place for a child, and the office's remarks on each call with them. */
+/** Enquiries: people who ask a branch about a place, and the office's remarks on each call with them. */
 import { letterOf } from '../../contract/kinds.ts';
 import { allClasses } from '../../contract/services/classes.ts';
 import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
@@ -8,7 +8,7 @@ import type { Named } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 
-/** Who asks, and when to call. */
+/** The person who asks. `reminder` is the day on which the office should call. */
 export interface EnquiryDetails {
   name: string;
   phone: string;
@@ -18,14 +18,14 @@ export interface EnquiryDetails {
 }
 export interface Enquiry extends EnquiryDetails {
   id: number;
-  /** `level` and `source` are letters: `levelKind` and `sourceKind` have their words. */
+  /** `level` and `source` are the letters of `levelKind` and `sourceKind`. */
   level: string;
   source: string;
   open: number;
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
-/** How many closed enquiries a list still shows. */
+/** A list shows this many closed enquiries, the newest ones. */
 const mostClosed = 300;
 /**
  * Each academic session has classes of its own. Whoever asked about "Class 5" last year is listed under this year's
@@ -33,7 +33,7 @@ const mostClosed = 300;
  */
 const isAboutClassSql = `class in (
   select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId)`;
-/** The enquiries about one class or all, by the day on which somebody is to be called. */
+/** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(
     `select * from (
@@ -68,7 +68,7 @@ export const remarksOn = ({ id }: Enquiry) =>
 export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
   store.addWithoutId('enquiry_remark', { enquiry: id, text, time: now(), author: account });
 
-/** Tells the office of a branch whom to call on a day, unless another server has told it already. */
+/** Sends the office of a branch the list of people to call on a day, unless another server has sent it already. */
 function tellWhomToCall(branch: number, day: string) {
   const record = `${branch}-${day}`;
   if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
@@ -81,12 +81,10 @@ function tellWhomToCall(branch: number, day: string) {
   const text = ['Due today:', ...due.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
   tellOffice('Enquiry', branch, { text, record });
 }
-/** Offices are at work from then on. */
+/** The time at which offices are reminded of the day's calls. */
 const morning = '08:00';
 let remindedOn = '';
-/**
- * Called again and again by every server: the first one after `morning` tells each branch, the others find that done.
- */
+/** Every server calls this regularly. The first call after `morning` sends the reminders; later calls do nothing. */
 export function remindOfEnquiries() {
   const day = today();
   if (day === remindedOn || timeOf(now()) < morning) return;

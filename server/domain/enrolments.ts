@@ -1,4 +1,4 @@
-/** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
+/** The batches of a coaching student: joining one with a first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/payment-modes.ts';
 import { orgTypes } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -12,7 +12,7 @@ import { duplicate } from './names.ts';
 import { addAccount, type Entered, findNamesake, type Member, saveDetails } from './people.ts';
 import { receiveMoney } from './receipts.ts';
 
-/** What is charged for joining a batch, and what is paid of it at once. */
+/** The first fees of a batch. `registration` and `fee` are charged; `paid` is what the student pays of them at once. */
 export interface FirstFees {
   registration: number;
   fee: number;
@@ -21,7 +21,9 @@ export interface FirstFees {
   note: string;
 }
 
-/** Answers the id of the enrolment. Whoever has left a batch can join it again; nobody joins one twice. */
+/**
+ * Returns the id of the enrolment, or a refusal if the student is in the batch already. Former students can join again.
+ */
 export const joinBatch = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
   store.transaction(() => {
     const joined = store.one<{ id: number }>(
@@ -33,7 +35,7 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, first: 
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
-    // Two courses can both have a batch "Morning".
+    // The charge names the course too, because two courses can both have a batch "Morning".
     const forBatch = { about: `${batch.course} - ${batch.name}`, section: batch.id };
     const charges = [
       { ...forBatch, name: 'Registration Fee', amount: registration },
@@ -53,7 +55,10 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, first: 
     return store.noteAdded('enrolment', joined.id);
   });
 
-/** Answers the account of the new student. Whoever was here before comes back with all that is known. */
+/**
+ * Returns the account of the new student. Somebody of the same name and number who was a student before gets the old
+ * account back, with all its data.
+ */
 export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
   store.transaction(() => {
     const known = findNamesake(caller, 'students', entered)?.id;
@@ -76,13 +81,13 @@ export const enrolmentOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
-/** Takes a student out of a batch, or back in. */
+/** Takes a student out of a batch, or puts the student back into it. */
 export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
   store.change('enrolment', id, { ended: Number(isEnded) });
   tellMoved({ type: orgTypes.coaching }, [account]);
 }
 
-/** The batches that a student is or was in. A school has none. */
+/** The batches in which a student is or was. In a school the list is empty. */
 export const enrolmentsOf = ({ id }: Member) =>
   store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; place: number }>(
     `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place
@@ -100,7 +105,10 @@ export interface Joinable {
   admissionFee: number;
   monthlyFee: number;
 }
-/** The batches of a branch. Those that are over come last, and only if somebody was in them, unless all are wanted. */
+/**
+ * The batches of a branch; those that are over come last. Batches that are over and never had a student are left out,
+ * unless `all` is true.
+ */
 export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
   store.all<Joinable>(
     `select * from (

@@ -1,4 +1,4 @@
-/** Homework that is given in the group of a class, in one of its subjects. */
+/** Homework that a teacher gives in the chat group of a class, for one of the class's subjects. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';

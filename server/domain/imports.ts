@@ -44,7 +44,7 @@ const wasTakenSql = {
   subject: `exists (${copySql} and removed = 0)`,
   content: `exists (select 1 from chapter where source is not null and learning_subject = (${copySql}))`,
 };
-/** What a class studies at the head branch. `taken` tells whether this branch has the subject, or its content, already. */
+/** The subjects of a class at the head branch. `taken`: this branch has copied the subject, or its content, before. */
 export const headSubjects = (caller: Caller, classId: number, what: keyof typeof wasTakenSql) =>
   store
     .all<Named & { taken: number }>(
@@ -56,8 +56,8 @@ export const headSubjects = (caller: Caller, classId: number, what: keyof typeof
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 
 /**
- * Answers the id of the branch's own copy of a subject. One that is new, or was removed here, gets the classes and authors
- * of the head branch.
+ * Copies a subject of the head branch, unless this branch has a copy, and returns the id of the copy. A new copy, and
+ * one that this branch had removed, gets the classes and authors of the original.
  */
 function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject) {
   const found = store.one<{ id: number; removed: number }>(
@@ -78,14 +78,14 @@ function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubje
       { id, source },
     );
   }
-  // Authors whom the branch had taken off the removed copy may write in this one again.
+  // Authors whom the branch had taken off the subject before it removed the copy become authors again.
   store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
   return id;
 }
 /**
- * Authors of the original who are on this branch's staff too become authors of the copy, unless they were taken off
- * it.
+ * Makes the original's authors who also work in this branch authors of the copy `id`, unless the branch has taken them
+ * off it.
  */
 const takeAuthors = (id: number, source: number, branch: number) =>
   store.run(
@@ -102,7 +102,7 @@ export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =
     for (const subject of subjects) takeSubject(caller, subject);
   });
 
-/** The branch's copies "s" whose originals are still there. */
+/** The subjects "s" of a branch that are copies, if their originals still exist. */
 const findCopies = (branch: number, conditionSql = 'true') =>
   store.all<{ id: number; source: number }>(
     `select s.id, s.source from learning_subject s join learning_subject h on h.id = s.source
@@ -116,12 +116,12 @@ export const syncAuthors = ({ branch }: Caller) =>
 
 /* Content: chapters, then what belongs to them. */
 
-/** What is copied from one table: the columns, and the one that names the record to which a row belongs. */
+/** What is copied from one table. `parent` is the column with the record to which a row belongs. */
 interface Copied {
   table: 'chapter' | 'topic' | 'material';
   parent: string;
   columns: string;
-  /** Columns whose values are a copy's own, with the SQL of these values. */
+  /** Columns that are not copied but get a new value, with the SQL of that value. */
   own?: Record<string, string>;
   /** Which rows "h" of the head branch can be copied. */
   isReadySql: string;
@@ -130,7 +130,7 @@ const chapters: Copied = {
   table: 'chapter',
   parent: 'learning_subject',
   columns: 'name',
-  // Drafts stay at the head branch. So does what it writes in a chapter that it has taken back since it was copied.
+  // Unpublished chapters are not copied. If a copied one is unpublished later, its new content is not copied either.
   isReadySql: 'h.published = 1',
 };
 const topics: Copied = { table: 'topic', parent: 'chapter', columns: 'name', isReadySql: 'true' };
@@ -143,8 +143,9 @@ const material: Copied = {
 };
 
 /**
- * Copies the rows that belong to `source`, a record of the head branch, into `target`, its copy. `bringsBack` tells
- * whether rows that this branch has removed come back. Answers the copies, each with the id of its original.
+ * Copies the rows of `source`, a record of the head branch, to `target`, which is the copy of that record. With
+ * `bringsBack`, rows that this branch has removed are restored. Returns the copied rows with the ids of their
+ * originals.
  */
 function copyRows(
   { table, parent, columns, own = {}, isReadySql }: Copied,
@@ -189,7 +190,7 @@ function copyContent(source: number, target: number, bringsBack: boolean) {
     }
   }
 }
-/** Gives the copy of a text, file or video the topics of its original, as this branch's chapter has them. */
+/** Links the copy of a summary, file or video to this branch's copies of the original's topics. */
 function copyTopicLinks({ id, source }: { id: number; source: number }, chapter: number) {
   store.run('delete from material_topic where material = ?', id);
   store.run(
@@ -202,14 +203,17 @@ export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =
   store.transaction(() => {
     for (const subject of subjects) copyContent(subject.id, takeSubject(caller, subject), true);
   });
-/** A subject without any copied chapter stays so: the branch has never asked for its content. */
+/**
+ * Updates the copied content. Subjects without any copied chapter are skipped: the branch never asked for their
+ * content.
+ */
 export const syncContents = ({ branch }: Caller) =>
   store.transaction(() => {
     const hasContentSql = 'exists (select 1 from chapter where learning_subject = s.id and source is not null)';
     for (const { id, source } of findCopies(branch, hasContentSql)) copyContent(source, id, false);
   });
 
-/* Links: which of the branch's courses teaches a subject of a class's timetable. */
+/* Links between the subjects of a class's timetable and the branch's courses that teach them. */
 
 /**
  * Whether the "subject u" of a class still needs a link. It needs none where the class studies a course with the name

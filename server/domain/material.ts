@@ -1,4 +1,4 @@
-/** What a chapter holds to read and see: summaries, files and videos, each with the topics that it is about. */
+/** The material of a chapter: summaries, files and videos, each with the topics that it is about. */
 import type { ChapterFile, Summary } from '../../contract/services/courses.ts';
 import { joinTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
@@ -12,17 +12,20 @@ interface Material {
   chapter: number;
   kind: (typeof kindLetters)[MaterialKind];
   title: string;
-  /** Of a summary what it says, of a video the address of its picture. */
+  /** The text of a summary, or the address of a video's picture. */
   text: string;
-  /** Of a file its id on the file server, of a video its id at the video site. */
+  /** The id of a file on the file server, or of a video at the video site. */
   link: string;
   size: number;
   duration: string;
   tag: string;
-  /** When it was added; of a file, when it came under its tag. */
+  /** When the material was added. For a file, when it got its present tag. */
   time: number;
 }
-/** Finds what stands in a chapter that the caller may open. `idKind` is missing where calls bring the plain id. */
+/**
+ * Returns the function that finds material by its id, if the caller may open its chapter. `idKind` is the kind of
+ * opaque id that calls send; without it they send the plain id.
+ */
 export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Caller, id: string) => {
   const found = store.one<Material>(
     'select * from material where id = ? and kind = ? and removed = 0',
@@ -32,7 +35,7 @@ export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Call
   return found && chapterOf(caller, opaque('chapter', found.chapter)) ? found : undefined;
 };
 
-/** The material of a lesson by its kind, oldest first. */
+/** The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. */
 export function materialIn({ chapter, topic }: Lesson) {
   const rows = store.all<Material>(
     `select m.* from material m where m.chapter = ? and m.removed = 0
@@ -74,7 +77,6 @@ export function materialIn({ chapter, topic }: Lesson) {
         topics: tags(row),
       }),
     ),
-    // The newest video stands first.
     videos: rowsOf('video')
       .reverse()
       .map(row => ({
@@ -113,7 +115,7 @@ export function addMaterial(
     return id;
   });
 }
-/** A form has one choice: of several topics it shows the first one. */
+/** The topic that a form shows for this material. A form has room for one, so it is the first of several. */
 export const firstTopicId = ({ id }: Material) =>
   String(
     store.one<{ id: number | null }>(
@@ -121,10 +123,10 @@ export const firstTopicId = ({ id }: Material) =>
       id,
     )?.id ?? '',
   );
-/** Where `topics` are left out, those that it has stay. */
+/** Without `topics` the material keeps those that it has. */
 export function changeMaterial(material: Material, values: Partial<Fields>, topics?: readonly { id: number }[]) {
   const { id, title, text, link, tag } = { ...material, ...values };
-  // Files stand in the order of their times: under another tag this one comes last.
+  // Files are listed by `time` under their tag. A file that gets another tag comes last there.
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
     store.change('material', id, { title, text, link, tag, time, changed: 1 });

@@ -1,4 +1,4 @@
-/** The service of assignments: what is handed out, submitted and reviewed is checked here. */
+/** The handlers of assignments. They check what teachers hand out and review, and what students submit. */
 import { isDay } from '../../contract/dates.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import {
@@ -30,12 +30,12 @@ import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Answers nothing when the last day is no day. Pages may send it with a time. */
+/** Undefined if `due` is not a valid day. Pages may send it with a time behind the day. */
 function readFields({ title, instructions, due: dayAndTime }: Record<'title' | 'instructions' | 'due', string>) {
   const due = dayAndTime.slice(0, 10);
   return isDay(due) ? { title, instructions, due } : undefined;
 }
-const tooOld = refuse('Date cannot be older');
+const dueInPast = refuse('Date cannot be older');
 const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
 
 serve(assignmentService, {
@@ -62,7 +62,7 @@ serve(assignmentService, {
     const students = chosen.map(({ id }) => id);
     const classmates = new Set(studentsIn(caller, place).map(({ id }) => id));
     if (!students.length || !students.every(id => classmates.has(id))) return invalid;
-    if (fields.due < today()) return tooOld;
+    if (fields.due < today()) return dueInPast;
     handOut(caller.account, { ...fields, material: file.id, place, students });
     tellStudents(caller, students, `${subject.name}: ${fields.title}`);
     return {};
@@ -94,7 +94,7 @@ serve(assignmentService, {
     if (!fields) return invalid;
     const merged = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
     if (!merged) return outdated;
-    if (merged.due !== assignment.due && merged.due < today()) return tooOld;
+    if (merged.due !== assignment.due && merged.due < today()) return dueInPast;
     changeAssignment(assignment, merged);
     return {};
   },

@@ -1,4 +1,4 @@
-/** Batches of courses, with their days, fees and times. */
+/** The handlers of batches, with their dates, fees and weekly lessons. */
 import { rupees } from '../../contract/money.ts';
 import { holds } from '../../contract/rights.ts';
 import { batchService } from '../../contract/services/batches.ts';

@@ -1,4 +1,4 @@
-/** The service of the courses: names, texts and links are checked here. */
+/** The handlers of the courses. They check names, texts and links. */
 import { joinName, nameParts } from '../../contract/files.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { colours, courseService, offeredTags, toSessionDays } from '../../contract/services/courses.ts';
@@ -44,7 +44,7 @@ import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
 import { serve } from '../remoting.ts';
 
-/** A form has one choice: the first topic stands for all. */
+/** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
 const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
 const added = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const belongTo = (chapter: number, topics: readonly TopicRecord[]) => topics.every(topic => topic.chapter === chapter);
@@ -60,7 +60,10 @@ const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id
 
 const isTag = (tag: string) => offeredTags.some(offered => offered === tag);
 const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
-/** A file belongs to who has uploaded it: with the chapter's file it is deleted from the file server as well. */
+/**
+ * A file can only be added to a chapter by the person who uploaded it. When it is deleted from the chapter, it is
+ * deleted from the file server too, and nobody may do that to a file of somebody else.
+ */
 const ownFile = ({ account }: Caller, id: string) => {
   const file = fileOf(id);
   return file?.account === account ? file : undefined;
@@ -97,7 +100,7 @@ serve(courseService, {
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
 
   studiedSubjects(caller) {
-    // A batch begins and ends whenever it likes, whatever sessions a coaching institute has.
+    // Batches of a coaching institute have dates of their own, so its students get no academic session.
     const session = caller.type === orgTypes.coaching ? undefined : sessionOf(caller, caller.academicSession);
     return {
       subjects: studiedSubjects(caller),
@@ -160,7 +163,7 @@ serve(courseService, {
     const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
     const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
-    // A picture belongs to the video that it was loaded for: where a colleague's video stays, so does its picture.
+    // The sent picture belongs to the sent video. If the link of a colleague's newer video is kept, so is its picture.
     const text = merged.link === video ? picture : chapterVideo.text;
     const newTopics = merged.topic === stored.topic ? undefined : topics;
     changeMaterial(chapterVideo, { title: merged.title, link: merged.link, text }, newTopics);

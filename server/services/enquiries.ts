@@ -1,4 +1,4 @@
-/** Enquiries: what was typed is checked here. */
+/** The handlers of enquiries. They check what the office has typed. */
 import { isDay } from '../../contract/dates.ts';
 import { wordOf } from '../../contract/kinds.ts';
 import { isName } from '../../contract/names.ts';
@@ -11,23 +11,25 @@ import { withPhones } from '../domain/people.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const closed = refuse('This enquiry has been closed meanwhile.');
+const closedMeanwhile = refuse('This enquiry has been closed meanwhile.');
 
-/** Answers nothing when something can't be right. */
+/** Undefined if one of the fields is not valid. */
 function readDetails(sent: { name: string; phones: string; address: string; reminder: string }) {
   const { phone, other: alternate } = withPhones(sent);
   const name = sent.name.trim();
   const address = sent.address.trim();
   const reminder = sent.reminder.trim();
-  const fits = isPhone(phone) && (!alternate || isPhone(alternate)) && address.length <= 50 && isDay(reminder);
-  return fits && isName(name) && name.length <= 50 ? { name, phone, alternate, address, reminder } : undefined;
+  const isValidName = isName(name) && name.length <= 50;
+  const areValidPhones = isPhone(phone) && (!alternate || isPhone(alternate));
+  const isValid = isValidName && areValidPhones && address.length <= 50 && isDay(reminder);
+  return isValid ? { name, phone, alternate, address, reminder } : undefined;
 }
 
 serve(enquiryService, {
-  addEnquiry(caller, { class: wanted, note, level, source, ...sent }) {
+  addEnquiry(caller, { class: schoolClass, note, level, source, ...sent }) {
     const details = readDetails(sent);
     if (!details) return invalid;
-    addEnquiry(caller, wanted, { ...details, level, source, note });
+    addEnquiry(caller, schoolClass, { ...details, level, source, note });
     return {};
   },
   enquiries: (caller, { classId }) => ({
@@ -51,7 +53,7 @@ serve(enquiryService, {
       closeEnquiry(enquiry);
       return {};
     }
-    if (!enquiry.open) return closed;
+    if (!enquiry.open) return closedMeanwhile;
     const details = readDetails(sent);
     if (!details) return invalid;
     changeEnquiry(enquiry, withChanges(enquiry, details, changed));

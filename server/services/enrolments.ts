@@ -1,4 +1,4 @@
-/** Students of a coaching institute join batches and leave them. */
+/** The handlers with which students of a coaching institute join and leave batches. */
 import { rupees } from '../../contract/money.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -7,7 +7,7 @@ import { areValidDetails, trimmed, withPhones } from '../domain/people.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** The reply with the id of what was added, or why nothing was. */
+/** A reply with the id of the added record, or the refusal. */
 const replyOf = (added: number | Refusal) => (typeof added === 'number' ? { id: added } : added);
 
 serve(enrolmentService, {

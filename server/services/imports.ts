@@ -1,4 +1,4 @@
-/** The service behind the import of courses. */
+/** The handlers that copy courses from the head branch. */
 import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';
 import {
@@ -15,7 +15,7 @@ import {
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** Calls name a class or its subject by `key`, which for these two is the plain id. */
+/** Calls send the `key` of a record. For a class and its subjects the key is the plain id. */
 const withKey = ({ id, name }: { id: number; name: string }) => ({ id, name, key: id });
 
 serve(importService, {
@@ -43,7 +43,7 @@ serve(importService, {
     return {};
   },
 
-  // The head branch keeps the classes of all branches: this branch's own class is the same one.
+  // All branches share the classes of the head branch, so this branch's class has the same id.
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), own: row.id })) }),
   headContents: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'content') }),
   takeContents(caller, { subjects }) {

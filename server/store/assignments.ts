@@ -1,8 +1,9 @@
-/** Worksheets that teachers hand out, and what the students make of them. */
+/** The tables of assignments: the worksheets that teachers hand out, and the answers of the students. */
 import { watchFiles } from './files.ts';
 
 export const assignments = `
--- "due" is the last day. The class stays as it was called then.
+-- "due" is the last day. "place" is the name of the class on the day of handing out, "7-B": it stays when the class is
+-- renamed.
 create table assignment(
   id integer primary key, material integer not null references material on delete cascade,
   author integer not null references account on delete cascade, class integer not null references class on delete cascade,
@@ -10,9 +11,9 @@ create table assignment(
 create index assignment_of on assignment(author);
 create index assignment_file on assignment(material);
 create index assignment_by_class on assignment(class);
--- It was handed out: it stays when its chapter has it no more.
+-- The worksheet's file is kept as long as the assignment, also after it was deleted from its chapter.
 ${watchFiles({ table: 'assignment', text: '(select link from material where id = new.material)' })}
--- State "N" waits for an answer, also one that was given back; "S" was submitted, "Y" accepted.
+-- "state": "N" waits for an answer, for the first time or after one was given back; "S" is submitted, "Y" accepted.
 create table submission(
   id integer primary key, assignment integer not null references assignment on delete cascade,
   account integer not null references account on delete cascade, state text not null default 'N',

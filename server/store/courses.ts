@@ -1,10 +1,10 @@
-/** What an institute teaches in the app: subjects with their chapters, topics and material. */
+/** The tables of the courses on the learning page: subjects with their chapters, topics and material. */
 import { watchFiles } from './files.ts';
 
 export const courses = `
--- A branch builds its own subjects; several classes can study one. "source" is the record of the head branch that a
--- record was taken over from; "changed" says that the branch has changed it since. What is removed stays, so that it is
--- not taken over again.
+-- Each branch has its own subjects; several classes can study one. In this and the tables below, "source" is the record
+-- of the head branch from which a record was copied, and "changed" tells that the branch has changed the copy since.
+-- Removed records keep their row, so that they are not copied again.
 create table learning_subject(
   id integer primary key, branch integer not null references branch, name text not null, colour text not null,
   source integer references learning_subject, removed integer not null default 0);
@@ -18,12 +18,12 @@ create table subject_author(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   account integer not null references account on delete cascade, unique (learning_subject, account));
 create index author_of on subject_author(account);
--- Authors from whom a branch took the right: to bring its copies up to date doesn't give it back.
+-- Authors whom a branch has taken off a subject. "Sync Authors" doesn't make them authors again.
 create table former_author(
   learning_subject integer not null references learning_subject on delete cascade,
   account integer not null references account on delete cascade, primary key (learning_subject, account)) without rowid;
 create index former_author_by on former_author(account);
--- Which subjects of a class's timetable are taught by which of these.
+-- Links the subjects of a class's timetable to the learning subjects that teach them.
 create table subject_taught(
   subject integer not null references subject on delete cascade,
   learning_subject integer not null references learning_subject on delete cascade,
@@ -41,8 +41,8 @@ create table topic(
   source integer references topic, changed integer not null default 0, removed integer not null default 0);
 create index topic_of on topic(chapter);
 create index topic_by_source on topic(source) where source is not null;
--- Kind "S" a summary: title and text. "F" a file: its name, its id on the file server, its tag. "V" a video: its title,
--- its id at the video site, the address of its picture.
+-- "kind" is "S" for a summary, with a title and a text. "F" is a file: "title" is its name, "link" its id on the file
+-- server. "V" is a video: "link" is its id at the video site, "text" the address of its picture.
 create table material(
   id integer primary key, chapter integer not null references chapter on delete cascade, kind text not null,
   title text not null, text text not null default '', link text not null default '', size integer not null default 0,
@@ -59,7 +59,7 @@ create table material_topic(
   topic integer not null references topic on delete cascade, primary key (material, topic)) without rowid;
 create index material_about on material_topic(topic);
 
--- The chapters that a coaching batch takes.
+-- The chapters that are taught in a coaching batch.
 create table batch_chapter(
   id integer primary key, section integer not null references section on delete cascade,
   chapter integer not null references chapter on delete cascade, unique (section, chapter));

@@ -1,4 +1,4 @@
-/** People who asked about a place, and what was said with them. */
+/** The tables of enquiries: people who asked about a place, and the office's remarks on them. */
 export const enquiries = `
 create table enquiry(
   id integer primary key, branch integer not null references branch, class integer references class,

@@ -11,8 +11,8 @@ import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
 
 /**
- * What the rows of a cached list are. In the order of these codes: subjects, chapters, topics, summaries, files, videos,
- * questions, answers, comments, tests.
+ * What the rows of a cached list are. In the order of these codes: subjects, chapters, topics, summaries, files,
+ * videos, questions, answers, comments, tests.
  */
 export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT' | 'TEST';
 /** One row of a cached list. */
@@ -145,7 +145,8 @@ export async function searchKept(text: string) {
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
       .filter(({ name }) => name.toLowerCase().includes(text))
-      // The same topic can be cached several times: with its chapter, and with each topic of the chapter that was opened.
+      // The same topic can be cached several times: with its chapter, and with each topic of the chapter that was
+      // opened.
       .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
   return {
     chapters: hits('CHAP', subject => subject),

@@ -25,8 +25,8 @@ interface Options {
 }
 
 /**
- * Finds the first text that can't be saved as an option. `at` is its index, or -1 if all are right. The problem is shown
- * below all options, so it names the option: "Option B: ...".
+ * Finds the first text that can't be saved as an option. `at` is its index, or -1 if all are right. The problem is
+ * shown below all options, so it names the option: "Option B: ...".
  */
 export function wrongOption(texts: readonly string[], longest: number, mark: Options['mark']) {
   const problems = texts.map(typed => checkRule(typed.trim(), text(1, longest)));

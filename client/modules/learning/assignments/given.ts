@@ -144,8 +144,8 @@ const settings: ComposerSettings = {
   tooMany: 'Maximum 5 files allowed',
 };
 /**
- * Opens the screen on which a student answers. It starts with the answer that the teacher gave back, if there is one, or
- * with what the student has typed since and not submitted.
+ * Opens the screen on which a student answers. It starts with the answer that the teacher gave back, if there is one,
+ * or with what the student has typed since and not submitted.
  */
 function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, afterSubmitting: () => unknown) {
   const { submission } = given;

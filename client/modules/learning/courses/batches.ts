@@ -96,7 +96,10 @@ const batchesView = () =>
         )}</ul>`
       : noRows('people', { text: 'No batches yet' }),
   );
-/** Reads the batches and returns their view. The home calls this when it opens or is refreshed, and for each tap on the tab. */
+/**
+ * Reads the batches and returns their view. The home calls this when it opens or is refreshed, and for each tap on the
+ * tab.
+ */
 export function loadBatches() {
   void batches.read(async () => (await ask(courses.batches()))?.batches);
   return batchesView;

@@ -125,7 +125,9 @@ function createChapters(
   return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
 }
 
-/** The subject that was tapped last. When two are tapped while their tabs load, the first must not open over the second. */
+/**
+ * The subject that was tapped last. When two are tapped while their tabs load, the first must not open over the second.
+ */
 let latestContent = {};
 export async function openSubject(subject: Subject) {
   const content = createKeptReading<Content>('chapters');

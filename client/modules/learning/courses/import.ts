@@ -53,7 +53,9 @@ const state = store({
   /** The server's reply about the picked class. Undefined until it has come. */
   reply: undefined as unknown,
   subjects: [] as readonly Subject[],
-  /** The choice for each subject's key: "ticked", or on "Link Subjects" the key of the course that teaches the subject. */
+  /**
+   * The choice for each subject's key: "ticked", or on "Link Subjects" the key of the course that teaches the subject.
+   */
   chosen: {} as Record<string, string>,
 });
 const choose = (key: string, value: string) => {

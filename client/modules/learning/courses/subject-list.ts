@@ -127,8 +127,8 @@ const subjectsView = () =>
       )}`
     : html`${subjects.view(staffList)}${managesCourses() ? names.adding() : ''}`;
 /**
- * Reads the subjects again and returns the view that shows them. The home calls this whenever it is opened or refreshed,
- * and for each tap on the tab.
+ * Reads the subjects again and returns the view that shows them. The home calls this whenever it is opened or
+ * refreshed, and for each tap on the tab.
  */
 export function showSubjects() {
   void loadSubjects();

@@ -70,7 +70,9 @@ async function fetchWritten(options: CallOptions): Promise<Subject[]> {
 }
 
 let sessionText = '';
-/** The first and last day of the academic session. Empty until the subjects have loaded, and where there is no session. */
+/**
+ * The first and last day of the academic session. Empty until the subjects have loaded, and where there is no session.
+ */
 export const sessionDates = () => readSessionDays(sessionText);
 
 let wantsQuestions = true;

@@ -52,7 +52,9 @@ function search(typed: string) {
   }, pauseMs);
 }
 
-/** Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject. */
+/**
+ * Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject.
+ */
 const resetStatusBar = () => tell('switchCover', 'ova');
 async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
