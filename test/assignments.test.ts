@@ -25,7 +25,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();
   await teacher.getByLabel('Submit By').fill(dayFrom(2));
   await teacher.getByLabel('Instructions').fill('One of them about the rain.');
-  // Somebody calls: what was begun is still there afterwards.
+  // He leaves the form before it is saved. When he opens it again, it still has his entries.
   await teacher.getByRole('button', { name: 'Back' }).click();
   await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
   await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
@@ -83,7 +83,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();
   await answer('Rain like drums, fog like wool, sun like a coin.');
-  // What was sent before is still attached, and opens.
+  // The file of her first answer is still attached, and can be opened.
   await expect(student.getByRole('button', { name: 'Remove similes.docx' })).toBeVisible();
   const opened = nina.page.waitForEvent('download');
   await student.getByRole('button', { name: /^similes.docx/ }).click();
@@ -96,7 +96,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const done = student.getByRole('listitem').filter({ hasText: 'Three similes' });
   await expect(done.getByRole('img', { name: '5 of 5 stars' })).toBeVisible();
   await expect(done).toContainText('Perfect.');
-  // The months are those of the school's year; what is older can be reached too.
+  // The list offers the months of the academic session. The arrows also lead to earlier months.
   const months = student.getByRole('combobox', { name: 'Month' }).getByRole('option');
   await expect(months).toHaveCount(12);
   await expect(months.first()).toContainText('Apr');
@@ -126,6 +126,6 @@ test('at a desk, students are found in their class by name', async ({ page, serv
   }
   await expect(meera!).toBeChecked();
   await expect(nina!).toBeChecked();
-  // Nothing was saved by that.
+  // Enter in the search field has not tried to save the form: an empty title would be marked as invalid.
   await expect(learning.getByLabel('Assignment Title')).toHaveAttribute('aria-invalid', 'false');
 });

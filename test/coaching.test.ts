@@ -4,7 +4,7 @@ import { enrolmentService } from '../contract/services/enrolments.ts';
 import { coachingBox } from '../contract/services/suggestions.ts';
 import { callsOf, dayFrom, expect, farZone, people, test } from './fixture.ts';
 
-// A phone far from home: money and lessons keep to the day of the institute.
+// The phone is in another time zone. Payments and lessons must still have the institute's date.
 test.use({ timezoneId: farZone });
 
 test('the owner of an empty institute runs it alone, from the first course to the first payment', async ({
@@ -53,7 +53,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await back();
   await back();
 
-  // Its lessons: one today, which stands in the week at once.
+  // The batch gets a lesson on today's weekday. It appears in the timetable at once.
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
   await tap(/Violin/);
   await look('batches');
@@ -73,12 +73,12 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await look('slots');
   await back();
 
-  // The first student pays a part, and is in the batch.
+  // The first student pays a part of the fees and joins the batch.
   await step('First student').click();
   await tap(/Violin - Monday/);
   await home.getByLabel('Name', { exact: true }).fill('Ida Berg');
   await home.getByLabel('Number', { exact: true }).fill('9000000031');
-  // The phone ends the app: what was typed is there when the form is opened again.
+  // The page is reloaded. The form still has what was typed.
   await paul.page.reload();
   await paul.open('Paul Dean');
   await paul.go('Erp');
@@ -98,7 +98,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await expect(guide).toBeHidden();
   await look('home');
 
-  // The rest comes later; the home, the cash book and the batch know of it.
+  // The student pays the rest. The home, the cash book and the batch's collections show the payment.
   const figures = home.getByRole('list', { name: 'Figures' });
   await expect(figures).toContainText(/700\s*Dues/);
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
@@ -135,20 +135,20 @@ test('the owner of an empty institute runs it alone, from the first course to th
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
   const [lena, omar] = await Promise.all([phone(people.lena), phone(people.omar)]);
-  const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
-  await expect(hers.getByText('Fee : 1,800')).toBeVisible();
-  await hers.getByRole('button', { name: 'Pay Now' }).click();
+  const [student, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
+  await expect(student.getByText('Fee : 1,800')).toBeVisible();
+  await student.getByRole('button', { name: 'Pay Now' }).click();
   const [bank] = await Promise.all([
     lena.page.context().waitForEvent('page'),
-    hers.getByRole('link', { name: 'Pay' }).click(),
+    student.getByRole('link', { name: 'Pay' }).click(),
   ]);
   expect(bank.url()).toContain('/Coaching/paymentA/');
   await bank.getByRole('button', { name: 'Success' }).click();
-  // A page behind the bank's is drawn once in a second.
+  // The app's page is behind the bank's page, where a browser draws it only once a second.
   await lena.page.bringToFront();
-  await expect(hers.getByText('Fee : 0')).toBeVisible();
+  await expect(student.getByText('Fee : 0')).toBeVisible();
 
-  // A lesson that is new today stands in her week at once, though her page was open before.
+  // The office adds a lesson. It appears in Lena's timetable at once, although her page was already open.
   await office.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
   await office.getByRole('button', { name: /Science 11/ }).click();
   await office.getByRole('button', { name: /Morning/ }).click();
@@ -162,12 +162,12 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Add lesson' }).click();
   await expect(omar.page.getByText('Added Successfully')).toBeVisible();
   for (const _ of [1, 2, 3]) await back();
-  await hers.getByRole('tab', { name: 'Slots' }).click();
-  await expect(hers.getByLabel('Teacher')).toContainText('Omar Khan');
-  await hers.getByRole('button', { name: 'Back', exact: true }).click();
+  await student.getByRole('tab', { name: 'Slots' }).click();
+  await expect(student.getByLabel('Teacher')).toContainText('Omar Khan');
+  await student.getByRole('button', { name: 'Back', exact: true }).click();
 
-  await hers.getByRole('tab', { name: 'More' }).click();
-  await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText([
+  await student.getByRole('tab', { name: 'More' }).click();
+  await expect(student.getByRole('tabpanel').getByRole('button')).toHaveText([
     'Leave Application',
     'Profile',
     'Fee Receipt',
@@ -175,21 +175,21 @@ test('a student pays online, suggests something to the office, and joins a secon
     'Exam',
     'PTM',
   ]);
-  await hers.getByRole('button', { name: 'Suggestion Box' }).click();
-  await hers.getByLabel('Title').fill('Lights');
-  await hers.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
-  // Its reply is lost: the box shows it all the same, and a second try adds nothing.
+  await student.getByRole('button', { name: 'Suggestion Box' }).click();
+  await student.getByLabel('Title').fill('Lights');
+  await student.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
+  // The reply to the suggestion is lost. It is listed all the same, and sending it again doesn't add it twice.
   await lena.loseReply(callsOf(coachingBox, 'addSuggestion'));
-  await hers.getByRole('button', { name: 'Send' }).click();
-  await expect(hers.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
-  await hers.getByRole('button', { name: 'Send' }).click();
+  await student.getByRole('button', { name: 'Send' }).click();
+  await expect(student.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
+  await student.getByRole('button', { name: 'Send' }).click();
   await expect(lena.page.getByText('Sent Successfully')).toBeVisible();
 
   await office.getByRole('tab', { name: 'More' }).click();
   await office.getByRole('button', { name: 'Suggestion' }).click();
   await expect(office.getByRole('listitem').filter({ hasText: 'Lights' })).toContainText('Lena Voss (Science 11');
 
-  // She joins a second batch, and talks with both.
+  // Lena joins a second batch, and gets its chat group.
   await office.getByRole('button', { name: 'Back' }).click();
   await office
     .getByRole('list', { name: 'Figures' })
@@ -204,7 +204,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Save' }).click();
   const batches = office.getByRole('list', { name: 'Batches' }).getByRole('listitem');
   await expect(batches).toHaveText([/Science 11 - Morning/, /Foundation - Noon/]);
-  await hers.getByRole('button', { name: 'Back' }).click();
+  await student.getByRole('button', { name: 'Back' }).click();
   const chat = await lena.go('Chat');
   await expect(chat.getByRole('button', { name: /Foundation Noon/ })).toBeVisible();
 
@@ -212,7 +212,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(office.getByRole('button', { name: 'Put back into Foundation - Noon' })).toBeVisible();
 
-  // The payment was typed wrongly: it is cancelled in the cash book, and she owes it again.
+  // The office cancels the payment in the cash book, and Lena owes the amount again.
   for (const _ of [1, 2, 3]) await back();
   await office
     .getByRole('list', { name: 'Figures' })
@@ -224,7 +224,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(cancel).toBeHidden();
   await lena.go('Erp');
-  await expect(hers.getByText('Fee : 2,300')).toBeVisible();
+  await expect(student.getByText('Fee : 2,300')).toBeVisible();
 });
 
 test('the office keeps the photo and the documents of a colleague', async ({ phone }) => {
@@ -241,7 +241,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await tap(/^Tess Lowe/);
   const upload = office.getByRole('dialog', { name: 'Upload' });
 
-  // The wrong picture: without it there is nothing to upload.
+  // The only picture is removed, so the upload closes.
   await pick('photo');
   await upload.getByRole('button', { name: /^Remove/ }).click();
   await expect(upload).toBeHidden();
@@ -260,7 +260,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await expect(documents).toBeHidden();
   await tap('Back');
 
-  // One's own photo is that of the list of accounts as well.
+  // Omar's photo also appears in his list of accounts.
   await tap(/^Omar Khan/);
   await pick('photo');
   await upload.getByRole('button', { name: 'Save' }).click();
@@ -278,7 +278,7 @@ test('two counters take a debt once, and a lost answer is not paid again', async
       await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
       await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
       await home.getByRole('button', { name: /Lena Voss/ }).click();
-      // The figure stands over its name.
+      // The balance stands above the word "Balance", in the same element.
       const owed = home.getByText('Balance', { exact: true }).locator('..');
       await expect(home.getByText('Lena Voss').last()).toBeVisible();
       await expect(owed).toContainText('1,800');
@@ -286,7 +286,7 @@ test('two counters take a debt once, and a lost answer is not paid again', async
       return { home, owed, page, save: () => home.getByRole('button', { name: 'Save' }).click() };
     }),
   );
-  // The money is booked, and its answer never comes.
+  // The payment is booked, but the reply is lost.
   await first!.page.context().route(/addFees/, async route => {
     await route.fetch();
     await route.abort();
@@ -307,13 +307,13 @@ test('two counters take a debt once, and a lost answer is not paid again', async
   await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
   await expect(first!.owed).toContainText('800');
 
-  // What is owed is proposed for a payment, never as a charge.
+  // The form proposes the balance as the amount of a payment, but not of a charge.
   await second!.home.getByRole('radio', { name: 'Charged' }).click();
   await expect(second!.home.getByLabel('Amount')).toHaveValue('');
   await second!.home.getByRole('radio', { name: 'Paid' }).click();
   await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
 
-  // It was another student's: where the fee is received it can be cancelled.
+  // The payment was booked for the wrong student. It can be cancelled on the screen where fees are received.
   await payment.first().click();
   await second!.home.getByRole('button', { name: 'Yes' }).click();
   await expect(second!.owed).toContainText('1,800');
@@ -342,7 +342,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   phone,
 }) => {
   const [omar, ravi, lena] = await Promise.all([phone(people.omar), phone(people.raviAtSummit), phone(people.lena)]);
-  // The course has a second batch, which Ravi Sen teaches as well.
+  // The course gets a second batch, which Ravi Sen teaches too.
   const work = omar.service(batchService);
   const courses = omar.service(courseService);
   const { places } = await omar.service(enrolmentService).places({ list: 'used' });
@@ -389,29 +389,31 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await expect(home.getByRole('row', { name: 'Physics (Science 11 - Morning) 0.0 %' })).toBeVisible();
   await expect(home.getByRole('row', { name: 'Physics (Science 11 - Late) 100.0 %' })).toBeVisible();
 
-  const [desk, own] = await Promise.all([ravi.go('Learn'), lena.go('Learn')]);
-  for (const page of [desk, own]) {
+  const [teacher, student] = await Promise.all([ravi.go('Learn'), lena.go('Learn')]);
+  for (const page of [teacher, student]) {
     await page.getByRole('button', { name: /^Physics/ }).click();
     await page.getByRole('button', { name: /^Ch .*Work and Energy/ }).click();
     await page.getByRole('tab', { name: 'Assignment' }).click();
   }
-  await desk.getByRole('button', { name: 'Options, Work or no work?' }).last().click();
-  await desk.getByRole('button', { name: 'Give to a batch' }).click();
-  await desk.getByRole('button', { name: 'Science 11 - Late' }).click();
-  const given = desk.getByRole('list', { name: 'Published Assignments' }).getByRole('button', { name: /^Work or no/ });
+  await teacher.getByRole('button', { name: 'Options, Work or no work?' }).last().click();
+  await teacher.getByRole('button', { name: 'Give to a batch' }).click();
+  await teacher.getByRole('button', { name: 'Science 11 - Late' }).click();
+  const given = teacher
+    .getByRole('list', { name: 'Published Assignments' })
+    .getByRole('button', { name: /^Work or no/ });
   await expect(given).toHaveCount(2);
 
-  await own.getByRole('button', { name: /^Work or no work/ }).click();
-  await own.getByRole('button', { name: 'Start' }).click();
-  await own.getByRole('radio', { name: 'None' }).click();
-  await own.getByRole('button', { name: 'Submit' }).click();
-  await own.getByRole('button', { name: 'Yes' }).click();
-  await expect(own.getByRole('button', { name: 'Submit' })).toHaveCount(0);
-  await own.getByRole('button', { name: 'Back', exact: true }).last().click();
-  await expect(own.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
+  await student.getByRole('button', { name: /^Work or no work/ }).click();
+  await student.getByRole('button', { name: 'Start' }).click();
+  await student.getByRole('radio', { name: 'None' }).click();
+  await student.getByRole('button', { name: 'Submit' }).click();
+  await student.getByRole('button', { name: 'Yes' }).click();
+  await expect(student.getByRole('button', { name: 'Submit' })).toHaveCount(0);
+  await student.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(student.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
   for (const result of await given.all()) {
     await result.click();
-    await expect(desk.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
-    await desk.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await expect(teacher.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
+    await teacher.getByRole('button', { name: 'Back', exact: true }).last().click();
   }
 });

@@ -5,7 +5,7 @@ import { callsOf, expect, people, test } from './fixture.ts';
 test('a course is built from the phone and read in class, also without a network', async ({ phone, server }) => {
   const asha = await phone(people.asha);
   const office = await asha.go('Learn');
-  // What is new is in sight, also in a list that was narrowed.
+  // A new subject is visible at once, even if the list was filtered.
   await office.getByLabel('Search subject or author').fill('english');
   await office.getByLabel('Add Subject').fill('  रोबोटिक्स ');
   await office.getByLabel('Add Subject').press('Enter');
@@ -32,7 +32,7 @@ test('a course is built from the phone and read in class, also without a network
     await added.press('Enter');
     await expect(added).toHaveValue('');
   }
-  // A name that was begun stays with its subject.
+  // A chapter's name that was typed but not added stays with the subject for which it was typed.
   await added.fill('Wheels');
   await desk.getByRole('button', { name: 'Back' }).click();
   await desk.getByRole('button', { name: /^English/ }).click();
@@ -58,7 +58,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByLabel('Heading').fill('Eyes of a robot');
   const text = `A sensor turns light into a <b>number</b>. https://example.org/${'sensor'.repeat(30)}`;
   await desk.getByRole('textbox', { name: 'Summary' }).fill(text);
-  // The phone ends the app before it is saved.
+  // The page is reloaded before the summary is saved. The form still has it afterwards.
   await ravi.page.reload();
   await ravi.open('Ravi Sen');
   await ravi.go('Learn');
@@ -73,7 +73,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Save' }).click();
   const summaries = desk.getByRole('list', { name: 'Summaries' });
   await expect(summaries).toContainText('Light');
-  // A long link does not push the texts off the screen.
+  // A long link must not make the list wider than the screen.
   expect(await summaries.evaluate(list => list.scrollWidth <= window.innerWidth)).toBe(true);
 
   await desk.getByRole('tab', { name: 'Files' }).click();
@@ -124,7 +124,7 @@ test('a course is built from the phone and read in class, also without a network
   await expect(home.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
   await server.start();
 
-  // What is taken back is not read any more, though it still stands in her list and on her phone.
+  // Ravi unpublishes the chapter. Nina can't read it any more, though it is still in her list and cached on her phone.
   const sensors = { name: /Sensors/ };
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('button', sensors)).toBeVisible();
@@ -200,7 +200,7 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   );
   await home.getByRole('button', { name: /Heat/ }).click();
   await expect.poll(() => late.length).toBe(1);
-  // The way back of the screen before is still on view when the call begins.
+  // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is open.
   await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: /Nutrition/ }).click();
@@ -224,7 +224,7 @@ test('students search and find their recent topics where the settings say so', a
   const box = home.getByLabel('Search chapter and topics');
   await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
   await expect(box).toBeHidden();
-  // Pages that are installed on their own find the account's context here.
+  // Separately installed pages read the account from the page's address.
   const address = new URL(nina.frame('/lms/').url());
   expect(address.pathname).toMatch(/\/lms\/stu$/);
   expect(address.searchParams.get('glblOName')).toBe('Greenfield School');
@@ -256,7 +256,7 @@ test('students search and find their recent topics where the settings say so', a
     'Plants that hunt',
     'Indicators',
   ]);
-  // The search that is the first to find no connection looks on the phone, too.
+  // The connection is lost. The first search that notices this already searches the phone's cache.
   await server.stop();
   await box.fill('NEUTRAL');
   await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');

@@ -5,7 +5,7 @@ test('the office notes who asks about a place, writes to her and closes the enqu
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });
 
-  // The number on the home, the list and the track of SMS know at once who has called.
+  // The new enquiry is counted on the home and listed at once.
   const figures = home.getByRole('list', { name: 'Figures' });
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Enquiry' }).click();
   await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: '6' }).click();
@@ -32,13 +32,13 @@ test('the office notes who asks about a place, writes to her and closes the enqu
   await sms.click();
   await home.getByLabel('Message').fill('Dear Rita,');
   for (const _ of [1, 2]) await back.click();
-  // What was begun for one of them is not for all.
+  // The SMS that was begun for Rita doesn't appear in the form that writes to all.
   await sms.click();
   await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();
   await expect(home.getByLabel('Message')).toHaveValue('');
   await back.click();
   await rita.getByRole('button').click();
-  // The list has such a button too.
+  // The list has a button "Send SMS" too, so the story waits for the details.
   await home.getByLabel('Add Remark').waitFor();
   await home.getByLabel('Number', { exact: true }).fill('5550100124');
   await home.getByRole('button', { name: 'Save' }).click();
@@ -52,7 +52,7 @@ test('the office notes who asks about a place, writes to her and closes the enqu
   const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '5550100124', text: 'We look forward to your visit.' });
   await back.click();
-  // The last remark was written and not sent.
+  // Closing the enquiry asks first, because the last remark was typed but not sent.
   await home.getByLabel('Add Remark').fill('Has found a place');
   const close = home.getByRole('button', { name: 'Close' });
   await close.click();
@@ -66,13 +66,13 @@ test('the office notes who asks about a place, writes to her and closes the enqu
   await expect(rita).toHaveCount(0);
   await home.getByRole('tab', { name: 'Closed' }).click();
   await expect(rita).toContainText('ago');
-  // What is closed can be read and no more.
+  // The fields of a closed enquiry can't be changed.
   await rita.getByRole('button').click();
   await expect(home.getByLabel('Name')).toHaveValue('Rita Bose');
   await expect(home.getByLabel('Name')).not.toBeEditable();
   await expect(home.getByLabel('Remind on')).not.toBeEditable();
   await back.click();
-  // The way here counts one less.
+  // The list of classes counts one open enquiry less.
   await back.click();
   await expect(home.getByRole('button', { name: /^All/ })).toContainText('5 open');
 });

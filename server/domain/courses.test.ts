@@ -13,7 +13,7 @@ import { actAs, openDemo, refused } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
-// The demo's files are real ones.
+// The demo writes real files, so they get a folder of their own.
 settings.data = mkdtempSync(join(tmpdir(), 'courses-'));
 beforeEach(openDemo);
 after(() => rmSync(settings.data, { recursive: true }));
@@ -48,7 +48,7 @@ test('students read what is published for their class; staff work on what they w
   const open = (phone: string, lesson: string) =>
     courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
   await assert.rejects(open(nina, chapters[0]!.key), refused(commonCodes.notAllowed));
-  // Another class, another teacher, and somebody who only reads.
+  // A student of another class, a teacher who is no author of the subject, and a student who may only read.
   await assert.rejects(read(tara), refused(commonCodes.notAllowed));
   await assert.rejects(
     courses(isha).addChapter({ name: 'Mine', subject: english!.key }),
@@ -60,7 +60,7 @@ test('students read what is published for their class; staff work on what they w
   );
   await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(commonCodes.notAllowed));
 
-  // Opened by a topic, the page has only what is about it.
+  // The lesson of a topic has only the summaries that are about this topic.
   const { topics } = await open(nina, chapters[1]!.key);
   const { summaries } = await open(nina, topics[0]!.key);
   assert.deepEqual(
@@ -73,7 +73,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const teacher = courses(omar);
   const student = courses(lena);
   const { subjects, session } = await student.studiedSubjects();
-  // No school year bounds the months of what was given to a batch.
+  // Batches have their own dates, so a coaching student gets no academic session.
   assert.equal(session, null);
   const [physics] = subjects;
   const read = async () =>
@@ -84,12 +84,12 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const [first] = chapters;
   await teacher.unlinkChapter({ batchChapter: first!.link, chapter: first!.key, batch: batch!.key });
   assert.deepEqual(await read(), before.slice(1));
-  // A second tap links it no second time.
+  // Two taps on "Add" make one link.
   const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.key, chapter: first!.key }));
   assert.equal(new Set((await Promise.all(links)).map(({ key }) => key)).size, 1);
   assert.deepEqual(await read(), before);
 
-  // Questions bear the batch that they are about, whichever the student has joined last.
+  // A question names the batch in which its chapter is taught, even if the student has joined another one since.
   const { id: account, branch, className, sectionName } = actAs(lena).account;
   const course = store.add('class', { branch, name: 'Guitar', position: 9 });
   const section = store.add('section', { branch, class: course, name: 'Sunday' });
@@ -97,7 +97,8 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   assert.equal(actAs(lena).account.className, 'Guitar');
   const questions = actAs(lena).service(questionService);
   const asked = { lesson: first!.key, text: 'Why does light bend there?', files: '', topics: [] };
-  const { questions: rows } = await questions.question({ question: (await questions.ask(asked)).key, from: 'list' });
+  const { key: question } = await questions.ask(asked);
+  const { questions: rows } = await questions.question({ question, from: 'list' });
   assert.equal(rows[0]!.place, `${className}-${sectionName}`);
 });
 
@@ -181,17 +182,17 @@ test('two who write on one summary, file or video lose nothing, and are told of 
       text: async () => (await lesson()).videos[0]!,
     },
   };
-  /** As a form sends it: the names of the changed fields, and what stood there. */
+  /** What a form sends: the names of the changed fields, and their values before the change. */
   function changes(seen: object) {
     return { changed: Object.keys(seen).join(), seen: Object.values(seen) };
   }
   for (const [kind, { save, fields, text }] of Object.entries(cases)) {
-    const [[name, stood], [, topic]] = Object.entries(fields) as [[string, string], [string, string]];
-    await save('Hers', { [name]: stood });
-    // Only the topic was changed: the rest of the form is old by now.
+    const [[name, before], [, topic]] = Object.entries(fields) as [[string, string], [string, string]];
+    await save('Hers', { [name]: before });
+    // This form was opened before "Hers" was saved. Only its topic was changed, so its old text is not saved.
     await save('Opened before', { topic });
     assert.match(JSON.stringify(await text()), /Hers.*@@|@@.*Hers/, kind);
-    await assert.rejects(save('His', { [name]: stood }), refused(commonCodes.changedMeanwhile), kind);
+    await assert.rejects(save('His', { [name]: before }), refused(commonCodes.changedMeanwhile), kind);
     await save('His', { [name]: 'Hers' });
     assert.match(JSON.stringify(await text()), /His/, kind);
   }
@@ -199,45 +200,45 @@ test('two who write on one summary, file or video lose nothing, and are told of 
 });
 
 test('a branch takes courses over and renews them without losing what it changed itself', async () => {
-  const head = courses(asha);
-  const own = courses(leela);
+  const headOffice = courses(asha);
+  const branch = courses(leela);
   const imports = actAs(leela).service(importService);
   const [seven] = (await imports.headClasses()).classes;
   const [english, , science] = (await imports.headSubjects({ schoolClass: seven!.key })).subjects;
   await imports.takeSubjects({ subjects: [english!.key] });
-  const copied = (await own.subjects()).subjects;
+  const copied = (await branch.subjects()).subjects;
   // Only one of its authors works in both branches.
   assert.deepEqual([copied[0]!.name, copied[0]!.classes, copied[0]!.authors], ['English', '7', 'Joseph Varghese']);
   await imports.takeContents({ subjects: [english!.key, science!.key], own: seven!.key });
 
-  const chaptersOf = async (office: typeof own, name: string) => {
+  const chaptersOf = async (office: typeof branch, name: string) => {
     const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
     return { subject: subject.key, list: (await office.chapters({ subject: subject.key })).chapters };
   };
-  const lesson = (office: typeof own, chapter: string) =>
+  const lesson = (office: typeof branch, chapter: string) =>
     office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
-  const mine = await chaptersOf(own, 'English');
-  const theirs = await chaptersOf(head, 'English');
-  assert.equal(mine.list.length, 3);
+  const copies = await chaptersOf(branch, 'English');
+  const originals = await chaptersOf(headOffice, 'English');
+  assert.equal(copies.list.length, 3);
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
-  const before = await lesson(own, mine.list[0]!.key);
+  const before = await lesson(branch, copies.list[0]!.key);
   const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
-  await own.changeSummary({ ...write, summary: before.summaries[0]!.key });
-  await own.deleteSummary({ summary: before.summaries[1]!.key });
-  await own.renameChapter({ name: 'Our stories', chapter: mine.list[0]!.key });
-  const source = await lesson(head, theirs.list[0]!.key);
+  await branch.changeSummary({ ...write, summary: before.summaries[0]!.key });
+  await branch.deleteSummary({ summary: before.summaries[1]!.key });
+  await branch.renameChapter({ name: 'Our stories', chapter: copies.list[0]!.key });
+  const source = await lesson(headOffice, originals.list[0]!.key);
   for (const { key, heading } of source.summaries)
-    await head.changeSummary({ heading, text: 'New at the head branch', summary: key, topics: [], seen: [] });
-  await head.addSummary({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.key, topics: [] });
-  await head.renameChapter({ name: 'Their stories', chapter: theirs.list[0]!.key });
-  await head.renameChapter({ name: 'Their poems', chapter: theirs.list[1]!.key });
+    await headOffice.changeSummary({ heading, text: 'New at the head branch', summary: key, topics: [], seen: [] });
+  await headOffice.addSummary({ heading: 'Added', text: 'Later', chapter: originals.list[0]!.key, topics: [] });
+  await headOffice.renameChapter({ name: 'Their stories', chapter: originals.list[0]!.key });
+  await headOffice.renameChapter({ name: 'Their poems', chapter: originals.list[1]!.key });
 
   for (const time of ['once', 'twice']) {
     await imports.syncContents();
-    const { list } = await chaptersOf(own, 'English');
-    assert.deepEqual(names(list), ['Our stories', 'Their poems', theirs.list[2]!.name], time);
-    const { summaries } = await lesson(own, list[0]!.key);
+    const { list } = await chaptersOf(branch, 'English');
+    assert.deepEqual(names(list), ['Our stories', 'Their poems', originals.list[2]!.name], time);
+    const { summaries } = await lesson(branch, list[0]!.key);
     assert.deepEqual(
       summaries.map(({ heading, text }) => [heading, text]),
       [
@@ -249,33 +250,34 @@ test('a branch takes courses over and renews them without losing what it changed
     );
   }
 
-  // To take it over again brings back what was deleted; authors whose right was taken stay out until then.
+  // Importing the content again restores the summary that the branch had deleted.
   await imports.takeContents({ subjects: [english!.key], own: seven!.key });
   assert.deepEqual(
-    (await lesson(own, mine.list[0]!.key)).summaries.map(({ heading }) => heading),
+    (await lesson(branch, copies.list[0]!.key)).summaries.map(({ heading }) => heading),
     ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],
   );
-  const author = async () => (await own.subjects()).subjects[0]!.authors;
-  const { authors } = await own.authorsOfSubject({ subject: mine.subject });
-  await own.unlinkAuthor({ subjectAuthor: authors.find(({ link }) => link)!.link });
+  const author = async () => (await branch.subjects()).subjects[0]!.authors;
+  // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
+  const { authors } = await branch.authorsOfSubject({ subject: copies.subject });
+  await branch.unlinkAuthor({ subjectAuthor: authors.find(({ link }) => link)!.link });
   await imports.syncAuthors();
   assert.equal(await author(), '');
-  await own.linkAuthor({ subject: mine.subject, author: authors.find(({ link }) => link)!.key });
+  await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ link }) => link)!.key });
   assert.equal(await author(), 'Joseph Varghese');
 
-  // What is written in a chapter that was taken back is a draft.
-  await head.publishChapter({ published: false, chapter: theirs.list[0]!.key });
-  await head.addSummary({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.key, topics: [] });
+  // The head branch unpublishes the chapter. What it writes there now is a draft, which is not copied.
+  await headOffice.publishChapter({ published: false, chapter: originals.list[0]!.key });
+  await headOffice.addSummary({ heading: 'Not ready', text: 'Yet', chapter: originals.list[0]!.key, topics: [] });
   await imports.syncContents();
-  assert.equal((await lesson(own, mine.list[0]!.key)).summaries.length, 4);
+  assert.equal((await lesson(branch, copies.list[0]!.key)).summaries.length, 4);
 
-  // The file is shared: it goes when the last chapter that has it lets go.
+  // The original and its copy share one file. It is deleted with the last chapter that has it.
   const [file] = source.files;
-  const [copy] = (await lesson(own, mine.list[0]!.key)).files;
+  const [copy] = (await lesson(branch, copies.list[0]!.key)).files;
   assert.equal(copy!.file, file!.file);
-  await head.deleteFile({ chapterFile: file!.key });
+  await headOffice.deleteFile({ chapterFile: file!.key });
   assert.ok(existsSync(pathOf(file!.file)));
-  await own.deleteFile({ chapterFile: copy!.key });
+  await branch.deleteFile({ chapterFile: copy!.key });
   assert.ok(!existsSync(pathOf(file!.file)));
 });
 
@@ -293,7 +295,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const [chapter] = (await teacher.chapters({ subject: subject!.key })).chapters;
   const add = (name: string) =>
     teacher.addFile({ chapter: chapter!.key, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
-  // Deleted from the chapter, it would be gone from the notice that has it.
+  // Asha's file belongs to a notice. If it were in a chapter too, deleting it there would remove it from the notice.
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('fabc', ?, 12, 'NOTICE', 'a.pdf', 'application/pdf', 1, 0, 0)`,
@@ -305,7 +307,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const { key: first } = await add('a.pdf');
   await add('b.pdf');
 
-  // A file that comes under another tag stands last there; a new name alone leaves it where it is.
+  // A file that gets another tag comes last in the list. With only a new name it keeps its position.
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
     await teacher.changeFile({ chapterFile: first, name, tag, topics: [], seen: [] });
@@ -328,11 +330,11 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
   const { subjects: taught } = await courses(asha).subjects();
   assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
-  // Who stops teaching it to the class can link it anew.
+  // When the course is taken off the class, the class's subject can be linked again.
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
-  // Classes and subjects that don't belong together
+  // The subjects are those of class 8, not 7.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
     imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),

@@ -14,8 +14,8 @@ const ravi = () => actAs('9000000002').service(assignmentService);
 const nina = () => actAs('9000000008').service(assignmentService);
 const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(assignmentService);
 
-/** What the form sends for a worksheet of the demo. */
-async function filled() {
+/** The values with which the form hands out a worksheet of the demo. */
+async function filledForm() {
   const { subjects } = await actAs('9000000002').service(courseService).subjects();
   const subject = subjects.find(({ name }) => name === 'English')!.key;
   const { chapters, places } = await ravi().chaptersAndPlaces({ subject });
@@ -26,12 +26,13 @@ async function filled() {
   const typed = { title: 'Rhymes', instructions: '', due: today() };
   return { subject, chapter, file: file!.key, place, students: students.map(({ key }) => key), ...typed };
 }
-const find = <Row extends { title: string }>(rows: Row[], title = 'Rhymes') => rows.find(row => row.title === title);
+const findByTitle = <Row extends { title: string }>(rows: Row[], title = 'Rhymes') =>
+  rows.find(row => row.title === title);
 
 test('an assignment goes to the chosen students, is answered once, given back and accepted', async () => {
-  const form = await filled();
+  const form = await filledForm();
   await ravi().addAssignment(form);
-  const waiting = find((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  const waiting = findByTitle((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
   assert.deepEqual([waiting.subject, waiting.state, waiting.due], ['English', 'open', `${today()} 23:59:59`]);
 
   const answer = { text: ' Time, rhyme ', files: '', submission: waiting.submission };
@@ -41,37 +42,38 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await nina().submitAssignment(answer);
   await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason));
 
-  const own = async () => find((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
-  assert.deepEqual([(await own()).submitted, (await own()).reviewed], ['1/2', '0/2']);
-  const sent = async () =>
-    (await ravi().assignment({ assignment: (await own()).key })).submissions.find(({ student }) =>
+  const teachersRow = async () => findByTitle((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
+  assert.deepEqual([(await teachersRow()).submitted, (await teachersRow()).reviewed], ['1/2', '0/2']);
+  const submission = async () =>
+    (await ravi().assignment({ assignment: (await teachersRow()).key })).submissions.find(({ student }) =>
       student.startsWith('Nina Paul'),
     )!;
-  assert.deepEqual([(await sent()).state, (await sent()).text], ['sent', 'Time, rhyme']);
+  assert.deepEqual([(await submission()).state, (await submission()).text], ['sent', 'Time, rhyme']);
 
-  const review = { accepted: false, rating: 2, comment: 'Two more, please', submission: (await sent()).key };
+  const review = { accepted: false, rating: 2, comment: 'Two more, please', submission: (await submission()).key };
   await assert.rejects(ravi().reviewSubmission({ ...review, rating: 6 }), refused(commonCodes.notValid));
   await ravi().reviewSubmission(review);
-  const back = find((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  const back = findByTitle((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
   await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed));
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
-  // The stars were for what was sent before.
+  // The stars were for the first answer, so the new one has none yet.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
-  const listed = async () => find((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments);
+  const listed = async () =>
+    findByTitle((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments);
   assert.equal((await listed())?.rating, 0);
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
-  assert.equal((await own()).reviewed, '1/2');
+  assert.equal((await teachersRow()).reviewed, '1/2');
   assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
 });
 
 test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
-  const form = await filled();
+  const form = await filledForm();
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
   store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
-  const row = find((await ravi().assignments({ kind: 'over', month: month() })).assignments, 'Limericks')!;
-  assert.ok(find((await nina().givenAssignments({ kind: 'all', month: month() })).assignments, 'Limericks'));
+  const row = findByTitle((await ravi().assignments({ kind: 'over', month: month() })).assignments, 'Limericks')!;
+  assert.ok(findByTitle((await nina().givenAssignments({ kind: 'all', month: month() })).assignments, 'Limericks'));
   const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
   await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
   const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
@@ -79,25 +81,25 @@ test('an assignment is due today or later, and one that never was stands in the 
 });
 
 test('two who change one assignment are told of newer texts', async () => {
-  const { key: assignment, ...row } = find(
+  const { key: assignment, ...row } = findByTitle(
     (await ravi().assignments({ kind: 'running', month: '' })).assignments,
     'Half a leaf in the dark',
   )!;
   const fields = { assignment, title: row.title, due: row.due, instructions: row.instructions };
-  const write = (instructions: string, stood: string) =>
-    ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [stood] });
-  const move = (due: string, stood: string) =>
-    ravi().changeAssignment({ ...fields, due, changed: 'due', seen: [stood] });
-  await write('Hers', row.instructions);
-  await move('2099-01-01', row.due.slice(0, 10));
-  await assert.rejects(write('His', row.instructions), refused(commonCodes.changedMeanwhile));
-  await assert.rejects(move('2099-01-02', row.due.slice(0, 10)), refused(commonCodes.changedMeanwhile));
-  await write('His', 'Hers');
-  await move(row.due, '2099-01-01');
+  const changeInstructions = (instructions: string, before: string) =>
+    ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [before] });
+  const changeDue = (due: string, before: string) =>
+    ravi().changeAssignment({ ...fields, due, changed: 'due', seen: [before] });
+  await changeInstructions('Hers', row.instructions);
+  await changeDue('2099-01-01', row.due.slice(0, 10));
+  await assert.rejects(changeInstructions('His', row.instructions), refused(commonCodes.changedMeanwhile));
+  await assert.rejects(changeDue('2099-01-02', row.due.slice(0, 10)), refused(commonCodes.changedMeanwhile));
+  await changeInstructions('His', 'Hers');
+  await changeDue(row.due, '2099-01-01');
 });
 
 test('students see their own answers alone, staff what they gave, and nobody what was not for them', async () => {
-  const given = find(
+  const given = findByTitle(
     (await nina().givenAssignments({ kind: 'open', month: '' })).assignments,
     'Half a leaf in the dark',
   )!;
@@ -114,13 +116,13 @@ test('students see their own answers alone, staff what they gave, and nobody wha
     );
   }
   const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'running', month: '' });
-  assert.equal(find(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
+  assert.equal(findByTitle(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
 });
 
 test('the form takes one chapter, its worksheet and students of one class', async () => {
-  const form = await filled();
+  const form = await filledForm();
   const { chapters } = await ravi().chaptersAndPlaces({ subject: form.subject });
-  const omkar = store.one<{ id: number }>(
+  const studentOfOtherClass = store.one<{ id: number }>(
     "select a.id from account a join person p on p.id = a.person where p.phone = '9000000061'",
   )!;
   for (const wrong of [
@@ -128,7 +130,7 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
     { title: 'x'.repeat(51) },
     { due: '2026-02-30' },
     { students: [] },
-    { students: [String(omkar.id)] },
+    { students: [String(studentOfOtherClass.id)] },
     { chapter: chapters[0]!.key },
   ])
     await assert.rejects(
@@ -139,22 +141,25 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
 });
 
 test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
-  const row = find((await ravi().assignments({ kind: 'running', month: '' })).assignments, 'Half a leaf in the dark')!;
+  const row = findByTitle(
+    (await ravi().assignments({ kind: 'running', month: '' })).assignments,
+    'Half a leaf in the dark',
+  )!;
   const [file] = (await ravi().assignment({ assignment: row.key })).files;
   const [given] = (await nina().givenAssignments({ kind: 'open', month: '' })).assignments.filter(
     ({ id }) => id === row.id,
   );
-  const isThere = () => !!store.one('select 1 from file where id = ?', file!.file);
+  const fileExists = () => !!store.one('select 1 from file where id = ?', file!.file);
   await actAs('9000000002').service(courseService).deleteFile({ chapterFile: file!.key });
-  assert.ok(isThere());
+  assert.ok(fileExists());
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),
     refused(commonCodes.changedMeanwhile),
     'others handed in',
   );
   await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
-  assert.ok(!isThere());
-  // Who still has it on the screen is told.
+  assert.ok(!fileExists());
+  // A student who still has the deleted assignment on the screen is told so.
   await assert.rejects(nina().assignment({ assignment: given!.key }), refused(commonCodes.withReason));
   await assert.rejects(
     nina().submitAssignment({ text: 'Brown', files: '', submission: given!.submission }),

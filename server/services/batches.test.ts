@@ -40,10 +40,10 @@ const batch = async (name: string) => (await batches('all')).find(one => one.nam
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs('9000000030');
-  const own = paul.service(courseService);
-  const { id: course } = await own.addCourse({ key: '', name: 'Violin' });
-  await assert.rejects(own.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
-  const { id: subject } = await own.addSubject({ name: 'Scales', course });
+  const paulsCourses = paul.service(courseService);
+  const { id: course } = await paulsCourses.addCourse({ key: '', name: 'Violin' });
+  await assert.rejects(paulsCourses.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
+  const { id: subject } = await paulsCourses.addSubject({ name: 'Scales', course });
 
   const service = paul.service(batchService);
   const adding = { ...dates, ...fees, name: 'Monday', id: course, change: 'add' };
@@ -68,8 +68,8 @@ test('a new institute teaches its first course and admits its first student with
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
   for (const wrong of [{ weekday: '7' }, { weekday: '1', ends: '16:00' }])
     await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(commonCodes.notValid));
-  await assert.rejects(own.deleteSubject({ subject }), refused(activityCodes.inUse));
-  await assert.rejects(own.deleteCourse({ course }), refused(activityCodes.inUse));
+  await assert.rejects(paulsCourses.deleteSubject({ subject }), refused(activityCodes.inUse));
+  await assert.rejects(paulsCourses.deleteCourse({ course }), refused(activityCodes.inUse));
 
   const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch: place, classId: course };
   const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
@@ -194,14 +194,14 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   await office.deleteSlot({ slot: slots[1]! });
   assert.equal(await group(), undefined);
 
-  // Who has left the institute is still named by a lesson, and can be given no other one.
+  // A teacher who has left the institute stays in the list while a lesson names him, but can't get another lesson.
   await office.addSlot({ ...lesson, weekday: '1' });
   const isGone = async () =>
     (await office.batches({ course: classId })).teachers.find(({ id }) => id === teacher)?.gone;
   assert.equal(await isGone(), false);
   store.run('update account set active = 0 where id = ?', teacher);
   assert.equal(await isGone(), true);
-  await assert.rejects(office.addSlot({ ...lesson, weekday: '2' }), refused(1001));
+  await assert.rejects(office.addSlot({ ...lesson, weekday: '2' }), refused(commonCodes.notAllowed));
 });
 
 test('payments, charges and discounts change the balance, and a batch knows what came for it', async () => {
@@ -281,7 +281,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const came = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
   const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
-  // At one list the whole balance is taken: 1800 of it is owed for the other batch.
+  // The payment is received for "Noon", but 1800 of the balance is owed for "Morning".
   const booking = { mode: payMode.cash, day: today(), note: '', student, classId: '', phone: '', first: '' };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
   assert.deepEqual(await came(), [299.5, 1700.5]);
@@ -290,7 +290,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   takePayment(openPayment(Number(student), null)!);
   assert.deepEqual(await came(), [1800, 1800.5]);
 
-  // The cash book was cleared: a wrong payment is still cancelled where the fee is received, the bank's money never.
+  // The cash book was cleared. A payment at the counter can still be cancelled on the fee screen, an online one can't.
   await account.book({ ...booking, type: 'payment', amount: 70, batch: morning.id });
   store.run('delete from ledger');
   const payments = (await account.bookings({ student })).bookings.filter(({ mode }) => mode);
@@ -300,7 +300,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await came(), [1800, 1800.5]);
 
-  // Who comes back to a batch that was joined before another one is charged for that.
+  // She leaves both batches and joins them again: each payment goes to the batch that it is owed for.
   const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
   for (const { id, place } of enrolments)
     await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
@@ -340,7 +340,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   await office.service(accountService).book({ ...paying, classId: '', phone: '', first: '' });
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
-  // The office admits her anew: she comes back with her old account, and what was typed is kept.
+  // The office admits her again. She gets her old account back, with the mail address that was typed now.
   const noon = await batch('Noon');
   const { id: admitted } = await office.service(enrolmentService).admitStudent({
     ...paid,
@@ -385,7 +385,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   };
   await office.service(accountService).book({ ...paying, amount: 1000 });
   const wrong = await newest();
-  // A later payment does not hold it.
+  // The first payment can be cancelled although there is a later one.
   await office.service(accountService).book({ ...paying, amount: 100 });
   assert.equal(wrong.fixed, null);
   for (const _ of ['once', 'from a second phone'])

@@ -30,7 +30,7 @@ test('an enquiry needs a name, a number and a day to call', async () => {
     reminder: '',
     change: 'close',
   });
-  // Who has it open still can't change what is closed.
+  // A colleague who still has the closed enquiry on the screen can't change it.
   await assert.rejects(
     enquiries.changeEnquiry({ ...asked, enquiry: found.id, change: 'save' }),
     refused(commonCodes.withReason),

@@ -1,4 +1,4 @@
-/** How soon a full chapter stands, from the tap on, and what a search over many topics costs. */
+/** Measures how long a full chapter takes to appear after the tap, and how long a search through many topics takes. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
