@@ -1,11 +1,11 @@
-/** People and accounts, as sign-in answers them and as the device keeps them. */
+/** People and their accounts: the records that the server sends at sign-in and that devices keep. */
 
 import { recordFromWire, recordToWire } from './replies.ts';
 import type { Wired } from './service.ts';
 
 /**
- * A person who signs in with a mobile number, which others of the family may use too. The server sends some fields as
- * null always: separately installed pages expect them.
+ * A person who signs in with a mobile number; others of the family may use the same number. Some fields are always
+ * null: they are sent because separately installed pages expect them.
  */
 export interface Person {
   device: string | null;
@@ -44,16 +44,16 @@ export const personFields = {
 /** The kinds of institutes, by the letter that is stored and sent. */
 export const orgTypes = { school: 'S', coaching: 'C' } as const;
 export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
-/** What somebody is in a branch, by the letter that is stored and sent. Any other letter is staff too. */
+/** The role of an account, by the letter that is stored and sent. Accounts with any other letter are staff too. */
 export const roles = { administrator: 'A', student: 'S', staff: 'E', hidden: 'I' } as const;
 export type Role = (typeof roles)[keyof typeof roles];
 
-/** What a person is in one branch of one institute. */
+/** The place of a person in one branch of an institute. */
 export interface Account {
   id: string;
   key: string;
   phone: string;
-  /** The account's id in the calls of the modules; "-1" where they don't know the account. */
+  /** The account's id in the calls of the modules; "-1" when the modules don't know the account. */
   member: string;
   memberKey: string;
   firstName: string | null;
@@ -62,7 +62,7 @@ export interface Account {
   organisationName: string;
   type: OrgType;
   role: Role;
-  /** "Y" where the institute has one. */
+  /** "Y" when the institute has a logo. */
   logo: string | null;
   branch: string;
   /** The head branch of the institute. */
@@ -78,7 +78,7 @@ export interface Account {
   loginId: string;
   since: string | null;
   photo: string | null;
-  /** Host names of the server's parts, which separately installed pages make addresses of. */
+  /** Host names of the file server and the box server. Separately installed pages build addresses from them. */
   fileServer: string | null;
   boxServer: string;
 }
@@ -141,8 +141,8 @@ export function addressOf(account: Account, name: string) {
 }
 
 /*
- * Devices keep people and accounts under the wire's names, because separately installed pages read them too. Only the
- * fields of the tables above are kept, in their order, and none that the server left out.
+ * Devices keep people and accounts with the field names of the calls, because separately installed pages read them too.
+ * A kept record has the fields of the tables above, in that order, without those that the server has left out.
  */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
 const toKept = <T extends object>(record: T, fields: Wired<T>) =>

@@ -5,7 +5,7 @@
  */
 import type { OrgType } from './records.ts';
 
-/** The buttons of the editor, in their order; a button can write several tokens. */
+/** The buttons with which an administrator edits a colleague's rights. One button can give several tokens. */
 export const accessGroups = [
   {
     title: 'Statistics | Edit',
@@ -63,15 +63,15 @@ export const accessGroups = [
 export interface AccessButton {
   label: string;
   tokens: readonly string[];
-  /** Offered in this kind of institute alone. */
+  /** The kind of institute that has this button; without it, both kinds have it. */
   only?: OrgType;
 }
 
-/** Rights for single colleagues: the institute's file names who has them, and the editor keeps them as they are. */
-const personal = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
-export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
+/** Tokens that the institute's file gives to single colleagues. The editor of rights has no button for them. */
+const personalTokens = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
+export const isPersonal = (token: string) => (personalTokens as readonly string[]).includes(token);
 
-/** What each right is called here, and its token in the text. */
+/** The name of each right in the code, with the token that stands for it in the stored text. */
 const rights = {
   batches: 'mnMnu_1',
   students: 'mnMnu_2',
@@ -110,18 +110,21 @@ const rights = {
   publishExams: 'exmGrpBtn',
 } as const satisfies Record<
   string,
-  (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number]
+  (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personalTokens)[number]
 >;
 export type OfficeRight = keyof typeof rights;
 export const tokenOf = (right: OfficeRight) => rights[right];
-/** The public, anyone with an open account, anyone with a role, or who holds a token. */
+/**
+ * Who may do something: "public" is everybody, "anyone" whoever has an open account, "student", "staff" and "admin"
+ * whoever has that role, and any other right whoever holds its token.
+ */
 export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | OfficeRight;
 
 export const websiteEditors = ['admin', 'website'] as const;
 
 interface Holder {
   role: string;
-  /** "NA" and nothing mean no rights. */
+  /** The text of the rights. "NA", an empty text and null mean that there are none. */
   access: string | null;
 }
 /** Whether a text has the form of a staff member's rights. */
@@ -139,11 +142,11 @@ export const isAccess = (text: string) => {
 export const tokensOf = (access: string | null) =>
   (access ?? '').split(/[@,]/).filter(token => token && token !== 'NA');
 
-/** The text that holds these tokens, each group in the order of its buttons. */
+/** Writes tokens as the stored text, each group in the order of its buttons. Personal tokens stand under "More". */
 export const accessText = (tokens: readonly string[]) =>
   accessGroups
     .map(({ title, buttons }) => [
-      ...buttons.flatMap(({ tokens: own }) => own.filter(token => tokens.includes(token))),
+      ...buttons.flatMap(button => button.tokens.filter(token => tokens.includes(token))),
       ...(title === 'More' ? tokens.filter(isPersonal) : []),
     ])
     .join('@');

@@ -12,7 +12,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await home.getByLabel('Name').fill('Ravi Kumar Das');
   await home.getByLabel('Number').fill('9000000003');
   await home.getByRole('button', { name: 'Save' }).click();
-  // Nothing goes out without a date of birth.
+  // The form is not sent without a date of birth.
   await expect(home.getByLabel('DOB')).toBeFocused();
   await home.getByLabel('DOB').fill('2014-05-06');
   await home.getByLabel('Mother').fill('Anita Das');
@@ -21,7 +21,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  // The next form is empty, but for the choice about the fee.
+  // The form for the next student is empty. Only the choice about the admission fee stays.
   await home.getByRole('button', { name: /7 - B.*3 students/s }).click();
   await expect(home.getByLabel('Name')).toHaveValue('');
   await expect(home.getByRole('radio', { name: 'No' })).toBeChecked();
@@ -44,7 +44,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await expect(home.getByText('AB-', { exact: true })).toBeVisible();
   await home.getByRole('button', { name: 'Meera Das' }).click();
   await expect(home.getByRole('heading', { name: 'Meera Das' })).toBeVisible();
-  // Whoever was found is left for the home, not for the search.
+  // "Back" leads from a profile that was found to the home, not to the search.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
 });
@@ -61,13 +61,13 @@ test('a second try takes back what the first one saved, and nothing that colleag
   const { id } = await listed();
   const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
   await office.changeDetails({ ...empty, member: id, role: 'E', address: '5 Hill Road', changed: 'address' });
-  const slip = async (calls: RegExp) => {
+  const saveWithLostReply = async (calls: RegExp) => {
     await asha.loseReply(calls);
     await save();
     await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
   };
   await home.getByLabel('Alt No.').fill('9000000092');
-  await slip(callsOf(peopleService, 'changeDetails'));
+  await saveWithLostReply(callsOf(peopleService, 'changeDetails'));
   await home.getByLabel('Alt No.').fill('');
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
@@ -78,7 +78,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
   const rights = async () => (await office.details({ role: 'E', member: id })).rights;
   const before = await rights();
   await dues.click();
-  await slip(callsOf(peopleService, 'changeRights'));
+  await saveWithLostReply(callsOf(peopleService, 'changeRights'));
   expect(await rights()).not.toBe(before);
   await dues.click();
   await save();
@@ -90,14 +90,14 @@ test('a second try takes back what the first one saved, and nothing that colleag
   await home.getByRole('button', { name: /^7.*open/s }).click();
   await home.getByRole('button', { name: /^Gita Pawar/ }).click();
   const number = home.getByLabel('Number', { exact: true });
-  const right = await number.inputValue();
+  const storedNumber = await number.inputValue();
   await number.fill('5550100199');
-  await slip(callsOf(enquiryService, 'changeEnquiry'));
-  await number.fill(right);
+  await saveWithLostReply(callsOf(enquiryService, 'changeEnquiry'));
+  await number.fill(storedNumber);
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  await expect(home.getByRole('button', { name: /^Gita Pawar/ })).toContainText(right);
+  await expect(home.getByRole('button', { name: /^Gita Pawar/ })).toContainText(storedNumber);
 });
 
 test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
@@ -108,34 +108,34 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
     await somebody.open(account);
     return somebody.go('Erp');
   };
-  const [home, hers] = await Promise.all([enter(asha, people.asha), enter(isha, people.isha)]);
-  const figures = hers.getByRole('list', { name: 'Figures' });
-  await expect(hers.getByRole('tab', { name: 'Drive' })).toBeVisible();
+  const [home, ishasHome] = await Promise.all([enter(asha, people.asha), enter(isha, people.isha)]);
+  const figures = ishasHome.getByRole('list', { name: 'Figures' });
+  await expect(ishasHome.getByRole('tab', { name: 'Drive' })).toBeVisible();
   await expect(figures).toBeHidden();
 
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
-  const give = async () => {
+  const switchStudentRight = async () => {
     await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name: 'Student' }).click();
     await home.getByRole('button', { name: 'Save' }).click();
     await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
-    await hers.getByRole('button', { name: 'Refresh' }).click();
+    await ishasHome.getByRole('button', { name: 'Refresh' }).click();
   };
-  await give();
-  // Tapped twice while the screen is on its way, it opens once.
+  await switchStudentRight();
+  // A double tap opens the screen only once.
   await figures.getByRole('button', { name: 'Student' }).dblclick();
-  await hers.getByRole('button', { name: /7 - A/ }).click();
-  await expect(hers.getByRole('button', { name: /^Maya Joshi/ })).toBeVisible();
-  await hers.getByRole('button', { name: 'Back' }).click();
-  await hers.getByRole('button', { name: 'Back' }).click();
+  await ishasHome.getByRole('button', { name: /7 - A/ }).click();
+  await expect(ishasHome.getByRole('button', { name: /^Maya Joshi/ })).toBeVisible();
+  await ishasHome.getByRole('button', { name: 'Back' }).click();
+  await ishasHome.getByRole('button', { name: 'Back' }).click();
 
   await expect(asha.page.getByText('Updated Successfully')).toBeHidden();
-  await give();
+  await switchStudentRight();
   await expect(figures).toBeHidden();
 
-  // Rights that were changed and not saved would go with her.
+  // Terminating her would lose the rights that were changed and not saved, so the page asks first.
   await home.getByRole('checkbox', { name: 'Calendar' }).click();
   await home.getByRole('tab', { name: 'Details' }).click();
   await home.getByRole('button', { name: 'Terminate' }).click();
@@ -156,7 +156,7 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   const number = home.getByLabel('Ph No.');
   const dialog = home.getByRole('dialog', { name: 'New number' });
   const save = home.getByRole('button', { name: 'Save' });
-  // A mistyped digit: the password comes to a stranger, and nothing has changed.
+  // With a mistyped digit the one-time password goes to a stranger, and the number stays as it was.
   await number.fill('9000000091');
   await save.click();
   await expect(dialog).toContainText('9000000091');
@@ -164,25 +164,25 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await number.fill('+91 90000 00092');
   await save.click();
   await expect(dialog).toContainText('9000000092');
-  const prove = async (own: string) => {
+  const prove = async (newNumber: string) => {
     const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
-    const code = /^\d{6}/.exec(outbox.find(({ to }) => to === own)!.text)![0];
+    const code = /^\d{6}/.exec(outbox.find(({ to }) => to === newNumber)!.text)![0];
     await dialog.getByLabel('Enter OTP').fill(code);
     await dialog.getByRole('button', { name: 'Continue' }).click();
   };
   await prove('9000000092');
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
-  // She goes on where she is, also after a reload.
+  // Asha stays signed in, also after a reload.
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await asha.page.reload();
   await asha.open('Asha Rao');
-  // What she has said of her mail address was for the number of before.
+  // The app asks for a mail address again, since her answer belonged to the old number.
   const share = asha.module('Share');
   await share.getByLabel('I do not have an Email Id').check();
   await share.getByRole('button', { name: 'Save' }).click();
   await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
 
-  // The next one is saved and its answer lost: the phone finds out when it starts again.
+  // Another new number is saved, but the reply is lost. The phone learns of the number when it starts otherPhone.
   await openOwn();
   await number.fill('9000000093');
   await save.click();
@@ -193,10 +193,10 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await asha.page.reload();
   await asha.open('Asha Rao');
 
-  // On another phone the number is pasted as her contacts have it.
-  const again = await person();
-  await again.install();
-  await again.page.getByLabel('Mobile Number').fill('+91 90000 00093');
-  await again.page.getByRole('button', { name: 'Continue' }).click();
-  await expect(again.page.getByText('Sent to 9000000093')).toBeVisible();
+  // On another phone she pastes the number in the form in which contacts are stored.
+  const otherPhone = await person();
+  await otherPhone.install();
+  await otherPhone.page.getByLabel('Mobile Number').fill('+91 90000 00093');
+  await otherPhone.page.getByRole('button', { name: 'Continue' }).click();
+  await expect(otherPhone.page.getByText('Sent to 9000000093')).toBeVisible();
 });

@@ -9,12 +9,12 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 }) => {
   await endYear(server);
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
-  const office = await asha.go('Chat');
-  const talk = await nina.go('Chat');
-  const group = (chat: typeof office, name: string) =>
+  const ashasChat = await asha.go('Chat');
+  const ninasChat = await nina.go('Chat');
+  const group = (chat: typeof ashasChat, name: string) =>
     chat.getByRole('list', { name: 'Groups' }).getByText(name, { exact: true });
-  await expect(group(talk, '7 B')).toBeVisible();
-  await expect(group(office, '7 B')).toBeVisible();
+  await expect(group(ninasChat, '7 B')).toBeVisible();
+  await expect(group(ashasChat, '7 B')).toBeVisible();
 
   const sessions = (await asha.service(sessionService).sessions()).sessions;
   const today = dayFrom();
@@ -25,8 +25,8 @@ test('phones that stay on have new classes at once, and on the first day of a ye
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
-  await expect(group(office, 'Chess')).toBeVisible();
-  await expect(group(office, `7 B (${next.name})`)).toBeVisible();
+  await expect(group(ashasChat, 'Chess')).toBeVisible();
+  await expect(group(ashasChat, `7 B (${next.name})`)).toBeVisible();
 
   const from = await placeIn(running.id, '7 B');
   const to = await placeIn(next.id, '8 B');
@@ -39,12 +39,12 @@ test('phones that stay on have new classes at once, and on the first day of a ye
     charges: false,
   });
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
-  await expect(group(talk, '8 B')).toBeVisible();
-  await expect(group(talk, '7 B')).toHaveCount(0);
-  // The office has seen the new year's groups before, and those of the last one only while somebody is left there.
-  await expect(group(office, `7 B (${next.name})`)).toHaveCount(0);
-  await expect(group(office, `7 B (${running.name})`)).toHaveCount(0);
-  await expect(group(office, '7 B')).toHaveCount(1);
+  await expect(group(ninasChat, '8 B')).toBeVisible();
+  await expect(group(ninasChat, '7 B')).toHaveCount(0);
+  // Asha saw the groups of the new year before it began. Those of the old one stay only while students are left there.
+  await expect(group(ashasChat, `7 B (${next.name})`)).toHaveCount(0);
+  await expect(group(ashasChat, `7 B (${running.name})`)).toHaveCount(0);
+  await expect(group(ashasChat, '7 B')).toHaveCount(1);
   await expect((await nina.go('Erp')).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
   const row = nina.page.getByRole('button', { name: /Nina Paul/ });
@@ -56,7 +56,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect((await homeOf()).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
 
-  // The line comes back, and what was told meanwhile is looked for.
+  // A phone that was offline loads the changes that it has missed as soon as it is online again.
   await nina.page.context().setOffline(true);
   await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', schoolClass: to.classId });
   await nina.page.context().setOffline(false);
@@ -67,9 +67,9 @@ test('phones that stay on have new classes at once, and on the first day of a ye
 test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {
   const asha = await person();
   await asha.signIn(people.asha.number);
-  let listens = () => {};
+  let startListening = () => {};
   const busy = new Promise<void>(done => {
-    listens = done;
+    startListening = done;
   });
   await asha.page.route('**/push?*', async route => {
     await busy;
@@ -84,6 +84,6 @@ test('what was told while a busy phone had no ear for it yet is not missed', asy
   const { sessions } = await asha.service(sessionService).sessions();
   const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
-  listens();
+  startListening();
   await expect(groups.getByText('Chess')).toBeVisible();
 });

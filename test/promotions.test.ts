@@ -34,7 +34,7 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   await press('Save');
   await press('Publish');
   await press('Yes');
-  // Whoever was told is not told twice: a lost reply asks nobody to try again.
+  // After a lost reply the page doesn't ask to try again, so that nobody gets the message twice.
   await office.getByRole('tab', { name: 'Notify' }).click();
   await office.getByLabel('Message').fill('Only 3 places left');
   await omar.loseReply(callsOf(promotionService, 'announce'));
@@ -79,7 +79,7 @@ test('several promotions turn for those who like motion, and have their place fr
   await expect(first!).toBeInViewport({ ratio: 0.9 });
   await lena.page.emulateMedia({ reducedMotion: 'reduce' });
 
-  // Known from the last time, they are there before the server answers: the feed never moves.
+  // After a reload the promotions are shown before the server answers, so that the feed doesn't jump.
   let answer = () => {};
   const held = new Promise<void>(done => {
     answer = done;

@@ -1,5 +1,6 @@
 /**
- * A list of names that people keep themselves: one line to add, and renaming, switches and deleting in each row.
+ * A list of names that the office keeps, such as its branches. Each row can be renamed, switched on and off, and
+ * deleted; a line below the list adds a name.
  *
  *   const branches = createNames<Branch>({ what: 'Branch', rule: text(1, 100), add, rename, switches });
  *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
@@ -23,32 +24,32 @@ interface Named {
   id: string | number;
   name: string;
 }
-/** Calls answer nothing when they were refused. */
+/** `add`, `rename`, `remove` and `flip` resolve to undefined when the server has refused the call. */
 interface Options<Row extends Named> {
-  /** "Branch" gives "Add Branch". */
+  /** What one row is called: "Branch" gives "Add Branch". */
   what: string;
-  /** Whose they are, where each has its own: the id of a class. */
+  /** The id of the record that the names belong to, such as a class whose sections are listed. */
   owner?: string;
   rule?: Rule;
-  /** Asked for with a new name: the class that it stands for, say. */
+  /** Further fields of the line that adds a name, such as the standard class that it stands for. */
   extra?: readonly Field[];
-  /** Answers the new row. */
+  /** Saves a new name and resolves to its row. */
   add?(name: string, writtenIn: Written, extra: Record<string, string>): Promise<Row | undefined>;
   rename?(row: Row, name: string): Promise<unknown>;
   remove?(row: Row): Promise<unknown>;
   switches?: readonly {
     label: string | ((row: Row) => string);
-    on(row: Row): boolean;
-    /** The row's new values, once the server has them. */
+    isOn(row: Row): boolean;
+    /** Saves the other position, and resolves to the values of the row that have changed. */
     flip(row: Row): Promise<Partial<Row> | undefined>;
   }[];
-  /** A tap on the name. */
+  /** Called when the name is tapped. */
   open?(row: Row): unknown;
-  /** Before the name: a picture. */
+  /** A picture that stands before the name. */
   start?(row: Row): unknown;
-  /** Over the list, where something else stands below it. */
+  /** A title above the list, for a screen that shows something else below the list. */
   heading?: string;
-  /** Under the list: what else could be in it. */
+  /** Drawn below the list, such as suggestions for further names. */
   below?(rows: readonly Row[]): unknown;
   none?: EmptyNote;
 }
@@ -70,11 +71,12 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     none,
   } = options;
   const records = createRecords<Row>();
-  /** New names while they are typed, by the id of their row, and what is wrong with them. */
-  const renamed = store({} as Record<string, string | undefined>);
+  /** The text in each row that is being renamed, by the row's id. */
+  const typedNames = store({} as Record<string, string | undefined>);
+  /** What is wrong with a typed name, by the row's id. */
   const problems = store({} as Record<string, string | undefined>);
-  const inputOf = ({ id }: Named) => `name-${id}`;
-  const line =
+  const inputId = ({ id }: Named) => `name-${id}`;
+  const addLine =
     add &&
     createAddLine({
       what,
@@ -86,35 +88,35 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         return row;
       },
     });
-  line?.begin(owner);
-  async function edit(row: Row) {
-    renamed[row.id] = row.name;
+  addLine?.begin(owner);
+  async function startRenaming(row: Row) {
+    typedNames[row.id] = row.name;
     problems[row.id] = undefined;
     await drawn();
-    document.getElementById(inputOf(row))?.focus();
+    document.getElementById(inputId(row))?.focus();
   }
   async function saveName(row: Row) {
-    const name = renamed[row.id]!.trim();
+    const name = typedNames[row.id]!.trim();
     problems[row.id] = checkRule(name, rule);
     if (problems[row.id]) return;
     if (name !== row.name) {
       if (!(await rename?.(row, name))) return;
       records.change(row, { name } as Partial<Row>);
     }
-    renamed[row.id] = undefined;
+    typedNames[row.id] = undefined;
   }
   async function deleteRow(row: Row) {
     if ((await askSure(`Delete: ${row.name}`, true)) && (await remove?.(row))) records.remove(row);
   }
 
-  function nameOf(row: Row) {
-    if (renamed[row.id] !== undefined) {
+  function nameView(row: Row) {
+    if (typedNames[row.id] !== undefined) {
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
-      }}><span class="field"><input class="input" id=${inputOf(row)} aria-label="${what} Name" placeholder="${what} Name" .value=${renamed[row.id]!}
+      }}><span class="field"><input class="input" id=${inputId(row)} aria-label="${what} Name" placeholder="${what} Name" .value=${typedNames[row.id]!}
         aria-invalid=${!!problems[row.id]} @input=${(event: Event) => {
-          renamed[row.id] = typed(event);
+          typedNames[row.id] = typed(event);
           if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
         }}>${problems[row.id] ? html`<p class="problem" role="alert">${problems[row.id]}</p>` : ''}</span>
         <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
@@ -125,13 +127,13 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       open?.(row);
     };
     return html`${open ? html`<button class="row" @click=${choose}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
-      ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
+      ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => startRenaming(row)}>${icon('edit')}</button>` : ''}`;
   }
-  const switchesOf = (row: Row) =>
-    switches.map(({ label, on, flip }) =>
+  const switchesView = (row: Row) =>
+    switches.map(({ label, isOn, flip }) =>
       toggle(
         typeof label === 'string' ? label : label(row),
-        on(row),
+        isOn(row),
         async () => {
           const values = await flip(row);
           if (values) records.change(row, values);
@@ -139,30 +141,30 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         row.name,
       ),
     );
-  const bin = (row: Row) =>
+  const deleteButton = (row: Row) =>
     remove
       ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>`
       : '';
-  // Several switches have a line of their own.
-  const rowOf = (row: Row) =>
+  // Two or more switches don't fit beside the name, so they get a line of their own.
+  const rowView = (row: Row) =>
     switches.length > 1
-      ? html`<li><div class="record">${nameOf(row)}${bin(row)}</div><div class="filters">${switchesOf(row)}</div></li>`
+      ? html`<li><div class="record">${nameView(row)}${deleteButton(row)}</div><div class="filters">${switchesView(row)}</div></li>`
       : html`<li class="record" aria-current=${records.isOpenedLast(row) ? 'true' : nothing}>
-          ${nameOf(row)}${switchesOf(row)}${bin(row)}</li>`;
+          ${nameView(row)}${switchesView(row)}${deleteButton(row)}</li>`;
 
   return {
-    /** A renaming that was left unfinished is over. */
+    /** Loads the names. A new name that was typed into a row but never saved is dropped. */
     load(read: () => Promise<readonly Row[] | undefined>) {
-      for (const id of Object.keys(renamed)) renamed[id] = undefined;
+      for (const id of Object.keys(typedNames)) typedNames[id] = undefined;
       return records.load(read);
     },
     refresh: records.refresh,
     view: () => html`<div class="scroll names">${
       heading && records.rows.length ? html`<h2 class="section">${heading}</h2>` : ''
-    }${records.view(rowOf, {
+    }${records.view(rowView, {
       label: what,
       none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
     })}${below?.(records.rows)}</div>
-      ${line?.view() ?? ''}`,
+      ${addLine?.view() ?? ''}`,
   };
 }

@@ -1,14 +1,14 @@
-/** Names and numbers of people: one field for each on screen, two on the wire. */
+/** Converts names and phone numbers of people between the fields of a form and the values that calls send. */
 
-/** The first word is the first name, all others the last. */
+/** The first word is the first name, all further words are the last name. */
 export function splitName(name: string) {
   const [first = '', ...last] = name.trim().split(/\s+/);
   return { first, last: last.join(' ') };
 }
 export const studentCount = (count: number) => `${count} ${count === 1 ? 'student' : 'students'}`;
 export const joinPhones = (phone: string, other: string) => (other ? `${phone},${other}` : phone);
-/** The first two numbers of a list, which may hold empty ones. */
+/** The first two numbers of a list such as "9000000001,null", without its empty entries. */
 export function splitPhones(phones: string | null) {
-  const [phone = '', other = ''] = (phones ?? '').split(',').filter(one => one && one !== 'null');
+  const [phone = '', other = ''] = (phones ?? '').split(',').filter(number => number && number !== 'null');
   return { phone, other };
 }

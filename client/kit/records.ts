@@ -1,8 +1,9 @@
 /**
- * A list of records: loaded once, then kept right row by row as they are saved.
+ * A list of records. It is loaded once; after that, each save changes its own row in the list.
  *
  *   const students = createRecords<Student>();
- *   if (await students.load(async () => (await ask(server.students({ place }), { cover: true }))?.students)) go(screen);
+ *   if (await students.load(async () => (await ask(server.students({ place }), { cover: true }))?.students))
+ * go(screen);
  *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
  *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
  */
@@ -19,11 +20,11 @@ import { bringIntoSight } from './sight.ts';
 import { tabBar } from './tabs.ts';
 
 interface Looks<Row> extends ListLooks<Row> {
-  /** Which rows the filter over the list lets through. */
+  /** Tells which rows match the filter above the list. */
   only?: (row: Row) => boolean;
-  /** Sorts the rows; otherwise they stand as the server sent them. */
+  /** Compares two rows to sort the list. Without it the rows keep the server's order. */
   order?: (one: Row, other: Row) => number;
-  /** Tabs, each with the rows that it shows. */
+  /** The label of each tab above the list, with a test for the rows that the tab shows. */
   tabs?: Record<string, (row: Row) => boolean>;
 }
 
@@ -35,7 +36,7 @@ export function createRecords<Row extends { id: string | number }>() {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
 
-  /** Answers a function that finds the newest values of a row. Once the list has it no longer, its last ones stay. */
+  /** Returns a function that gives the row with its newest values, or with its last ones after it has left the list. */
   function follow(row: Row) {
     let latest = row;
     return () => {
@@ -51,11 +52,11 @@ export function createRecords<Row extends { id: string | number }>() {
     list = element;
   };
   const knownIds = () => new Set(rows().map(({ id }) => id));
-  /** Scrolls to a row that was not there before. */
+  /** Scrolls to the first row whose id is not among `before`. */
   async function showNew(before: ReturnType<typeof knownIds>) {
     await drawn();
-    const at = shown.findIndex(({ id }) => !before.has(id));
-    const row = list?.children[at];
+    const index = shown.findIndex(({ id }) => !before.has(id));
+    const row = list?.children[index];
     if (before.size && row) bringIntoSight(row);
   }
 
@@ -68,11 +69,11 @@ export function createRecords<Row extends { id: string | number }>() {
     get shown() {
       return shown;
     },
-    /** The rows could not be loaded, and there are none from before. */
+    /** True when the rows could not be loaded and there are no earlier ones to show. */
     get missing() {
       return reading.missing;
     },
-    /** Loads the rows, and answers whether they came. The old ones go first: they may belong to another class. */
+    /** Empties the list, whose rows may belong to another class, and loads it. Resolves to whether the rows came. */
     load(read: () => Promise<readonly Row[] | undefined>) {
       state.openedId = undefined;
       return reading.open(read);
@@ -82,24 +83,24 @@ export function createRecords<Row extends { id: string | number }>() {
       state.openedId = undefined;
       reading.fill(rows);
     },
-    /** Loads the rows again, for what was changed on another screen. */
+    /** Loads the rows again after another screen has changed them, and scrolls to a new one. */
     async refresh() {
       const before = knownIds();
-      const isThere = await reading.refresh();
+      const hasLoaded = await reading.refresh();
       void showNew(before);
-      return isThere;
+      return hasLoaded;
     },
     /** Like `load`, but the old rows stay until the new ones have come. */
     read: reading.read,
     change,
-    /** For the screen of one row, which shows what is saved meanwhile. */
+    /** For the screen of a single row: it shows changes that are saved while it is open. */
     follow,
-    /** Remembers which row was opened last: the list marks it. */
+    /** Marks a row in the list as the one that was opened last. */
     markOpened: (row: Row) => {
       state.openedId = row.id;
     },
     isOpenedLast: ({ id }: Row) => id === state.openedId,
-    /** The row whose screen is open beside the list. */
+    /** Whether the row's screen is open beside the list, as in a wide window. */
     isOpenBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.openedId,
     add: (row: Row) => {
       const before = knownIds();
@@ -137,13 +138,13 @@ export function createRecords<Row extends { id: string | number }>() {
 interface RecordRow {
   title: string;
   note?: string | undefined;
-  /** Over or cancelled: crossed out. */
+  /** Crosses out the title of a record that has ended or was cancelled. */
   struck?: boolean | undefined;
-  /** The one that was opened last. */
+  /** Marks the row as the one that was opened last. */
   current?: boolean;
-  /** Before the text: a picture or a date. */
+  /** Stands before the text, such as a picture or a date. */
   start?: unknown;
-  /** After it: tags, figures, tools. */
+  /** Stands after the text, such as tags, figures or buttons. */
   end?: unknown;
   open?(): unknown;
 }
@@ -153,6 +154,6 @@ export function recordRow({ title, note, struck, current, start, end, open }: Re
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
     ${end}${open ? icon('next') : ''}</li>`;
 }
-/** Dials the number. */
+/** A button that dials the number, or nothing when there is no number. */
 export const dial = (name: string, phone: string | undefined) =>
   phone ? html`<a class="tool" href="tel:${phone}" aria-label="Call ${name}">${icon('phone')}</a>` : '';

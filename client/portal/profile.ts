@@ -1,4 +1,4 @@
-/** "My Profile" of the portal: all that the institute knows of the person, who can change the photo. */
+/** "My Profile" of the portal: what the institute knows about the person. Only the photo can be changed here. */
 import { html } from 'lit-html';
 import { uploadModules } from '../../contract/files.ts';
 import { roles } from '../../contract/records.ts';
@@ -22,27 +22,27 @@ const state = store({ photo: null as string | null });
 
 export async function showProfile() {
   const reply = await ask(server.profile(), { cover: true });
-  const own = reply?.people[0];
-  if (!own) return;
-  state.photo = own.photo;
-  const about = {
+  const person = reply?.people[0];
+  if (!person) return;
+  state.photo = person.photo;
+  const values = {
     'User id': account.member,
     Branch: `${account.branchName} (${account.branch})`,
     Role: roleName(),
     ...(isStudent && { 'Class - Section': reply.place }),
-    ...personFacts(own),
-    ...townFacts(own, reply),
+    ...personFacts(person),
+    ...townFacts(person, reply),
   };
   go({
     title: 'My Profile',
     look: 'people',
     view: () =>
       html`${portrait(
-        { id: account.member, name: own.name, photo: state.photo },
+        { id: account.member, name: person.name, photo: state.photo },
         isStudent ? uploadModules.studentPhoto : uploadModules.staffPhoto,
         photo => {
           state.photo = photo;
         },
-      )}<div class="card">${facts(about)}</div>`,
+      )}<div class="card">${facts(values)}</div>`,
   });
 }

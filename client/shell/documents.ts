@@ -1,6 +1,6 @@
 /**
- * Files open over the page in the web edition. What somebody sent never runs: texts are shown as text, and a frame holds
- * a PDF, or the page of a viewer that has its own address.
+ * Shows files in a layer over the page, in the web edition. A file that somebody sent never runs as a program: texts
+ * are shown as text, and a frame holds only a PDF or the page of an online viewer, which has an address of its own.
  */
 import { html } from 'lit-html';
 import { extensionOf, fileKind } from '../../contract/files.ts';
@@ -12,52 +12,53 @@ import { launchGal } from './gallery.ts';
 const state = store({
   name: '',
   kind: '' as '' | 'text' | 'player' | 'pdf' | 'viewer' | 'none',
-  /** What is shown: an address, or the text itself. */
+  /** The address of what is shown, or the text itself. */
   content: '',
   loading: false,
-  /** The file on this device, and its id where the server has it too. */
+  /** The address of the file on this device. */
   local: '',
+  /** The id of the file if the server has it too, otherwise empty. */
   id: '',
 });
 
-/** What had the focus, also within a module's page. */
+/** The element that had the focus before the file opened. It can be within the frame of a module. */
 let focusBefore: HTMLElement | undefined;
 function open(shown: Partial<typeof state>) {
   const active = document.activeElement as HTMLIFrameElement | null;
   if (!state.kind)
     focusBefore = (active?.contentDocument?.activeElement ?? active ?? undefined) as HTMLElement | undefined;
   clearTimeout(retryTimer);
-  if (shown.local) forget(state.local);
+  if (shown.local) releaseLater(state.local);
   Object.assign(state, shown);
-  // Keys are for what is shown: blank pauses a video, and arrows move a text.
-  const find = (what: string) => document.querySelector<HTMLElement>(`.document ${what}`);
+  // Gives the focus to the content, so that the space key pauses a video and the arrow keys scroll a text.
+  const find = (selector: string) => document.querySelector<HTMLElement>(`.document ${selector}`);
   void drawn().then(() => (find(':is(video, pre)') ?? find('.close'))?.focus());
 }
-/** Answers false when no file was open. */
+/** Returns false when no file was open. */
 export function closeDocument() {
   if (!state.kind) return false;
   clearTimeout(retryTimer);
-  forget(state.local);
+  releaseLater(state.local);
   Object.assign(state, { kind: '', content: '', local: '', loading: false });
   void drawn().then(() => focusBefore?.focus({ preventScroll: true }));
   return true;
 }
-/** Not at once: a download that has just begun still reads the file. */
-const forget = (address: string) => address && setTimeout(() => URL.revokeObjectURL(address), 60_000);
+/** Frees the memory of a file, but only after a minute: a download that has just begun still reads the file. */
+const releaseLater = (address: string) => address && setTimeout(() => URL.revokeObjectURL(address), 60_000);
 
-const save = (name: string, address: string) =>
+const download = (name: string, address: string) =>
   Object.assign(document.createElement('a'), { href: address, download: name }).click();
 
-/** Bytes of a text that are shown. */
+/** The most bytes of a text that are shown. */
 const longestText = 1_000_000;
-/** Some programs say by the first two bytes how a text is written; older ones use the letters of Western Europe. */
+/** Decodes a text file: UTF-16 if its first two bytes say so, otherwise UTF-8, or the older encoding windows-1252. */
 async function textOf(file: Blob) {
   const bytes = new Uint8Array(await file.slice(0, longestText).arrayBuffer());
-  const marked = { 'ff fe': 'utf-16le', 'fe ff': 'utf-16be' }[
+  const utf16 = { 'ff fe': 'utf-16le', 'fe ff': 'utf-16be' }[
     [...bytes.subarray(0, 2)].map(byte => byte.toString(16)).join(' ')
   ];
-  const text = new TextDecoder(marked).decode(bytes);
-  const isOlder = !marked && text.slice(0, -3).includes('\ufffd');
+  const text = new TextDecoder(utf16).decode(bytes);
+  const isOlder = !utf16 && text.slice(0, -3).includes('\ufffd');
   return (isOlder ? new TextDecoder('windows-1252').decode(bytes) : text) + (file.size > longestText ? '\n…' : '');
 }
 
@@ -67,10 +68,10 @@ function wayToShow(name: string, type: string) {
   if (type === 'application/pdf' && navigator.pdfViewerEnabled) return 'pdf';
   return /^text\/(plain|csv)$/.test(type) ? 'text' : 'none';
 }
-/** Endings of files that a viewer shows where the browser can't. */
+/** The extensions of files that an online viewer can show when the browser can't. */
 const forViewers = /^(docx?|xlsx?|pptx?|pps|pdf|avi|mov|mpeg4|mp4)$/;
 
-/** The page of a viewer for a file on the server, where this deployment has one. */
+/** The address at which an online viewer shows a file of the server. Undefined when this deployment has no viewer. */
 async function viewerOf(name: string, id: string) {
   if (!id || !forViewers.test(extensionOf(name))) return undefined;
   const files = window.getFileServer(id);
@@ -83,14 +84,14 @@ async function viewerOf(name: string, id: string) {
   return page.href;
 }
 
-/** Counts the clicks on files: of quick ones on several files the last one counts. */
+/** Numbers the files that were clicked: after quick clicks on several files, only the last one opens. */
 let lastOpening = 0;
-/** Opens a file with what there is for it; what nothing here can show is saved. */
+/** Shows a file in the gallery, the layer or an online viewer. A file that none of them can show is downloaded. */
 export async function showFile(file: Blob, name: string, id = '') {
   const opening = ++lastOpening;
   const type = mediaTypeOf(name);
   const kind = wayToShow(name, type);
-  // A page or a drawing that somebody sent would run in a window of its own, as a page of ours: its type is left out.
+  // Opened in a window of its own, an HTML or SVG file would run as a page of this app. Without its type it can't.
   const isShown = kind === 'picture' || kind === 'player' || kind === 'pdf';
   const local = URL.createObjectURL(file.slice(0, file.size, isShown ? type : 'application/octet-stream'));
   if (kind === 'picture') return launchGal([{ src: local, name }], 0);
@@ -100,10 +101,10 @@ export async function showFile(file: Blob, name: string, id = '') {
   if (viewer) {
     open({ name, local, id });
     showViewer(viewer);
-  } else if (kind === 'none' || text.includes('\0')) save(name, local);
+  } else if (kind === 'none' || text.includes('\0')) download(name, local);
   else open({ name, local, id, kind, content: text || local });
 }
-/** The browser's player can't play this file. */
+/** Called when the browser can't play a file. An online viewer may be able to. */
 async function unplayable() {
   const { name, id, local } = state;
   const viewer = await viewerOf(name, id);
@@ -114,7 +115,7 @@ async function unplayable() {
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 const viewerFrame = () => document.getElementById('docIframe') as HTMLIFrameElement | null;
-/** Shows the page of a viewer. One that is busy answers with nothing: it is asked again, with longer pauses. */
+/** Shows the page of an online viewer. A busy viewer may send nothing: the page is loaded again after a pause then. */
 function showViewer(address: string) {
   open({ kind: 'viewer', content: address, loading: true });
   const retry = (pause: number) => {
@@ -125,7 +126,7 @@ function showViewer(address: string) {
   };
   retry(3000);
 }
-/** For pages of others: a flag other than "2" asks for something that this app does not have. */
+/** Called by other pages. Only the flag "2", which shows a web address, asks for something that this app has. */
 export function showLMSOvly(flag: string, address: string) {
   if (flag === '2' && /^https?:/.test(address)) showViewer(address);
 }

@@ -1,4 +1,4 @@
-/** The signed-in person and the accounts of the number, as the device keeps them. */
+/** The people who sign in with this number and their accounts, as the device stores them. */
 import type { Deployment } from '../../contract/deployment.ts';
 import { type Account, roles } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
@@ -11,13 +11,13 @@ import { store } from '../kit/draw.ts';
 import { saveRows } from './tables.ts';
 import { followAccounts } from './topics.ts';
 
-/** Until the server has said something of itself. */
+/** Used until the server has told how it is deployed. */
 const emptyDeployment: Deployment = { edition: '', help: { phones: [], mail: '', place: '' }, store: '', trial: null };
 export const deployment = store(readDeployment() ?? emptyDeployment);
 export async function followDeployment() {
   const { edition } = deployment;
   Object.assign(deployment, await fetchDeployment(window.OVConfig.account));
-  // Nobody has written anything yet: the page begins again in the edition's look.
+  // The page has to load again for the look of another edition. Before sign-in nobody loses a typed text by that.
   if (edition !== deployment.edition && !people.number) location.reload();
 }
 
@@ -28,16 +28,19 @@ export const people = store({
   number: storage.get(keys.signedInNumber) ?? '',
 });
 
-/** Every road of sign-in and every refresh ends here. Answers false when the reply has nobody to show. */
+/** Stores the people and accounts that a sign-in or refresh has brought. Returns false when the reply has no person. */
 export function acceptPerson({ people: sent, accounts: sentAccounts, fileServer }: SignedIn): boolean {
   const number = sent?.[0]?.phone;
   if (!sent || !number) return false;
   people.users = [...people.users.filter(({ phone }) => phone !== number), ...sent];
   keepPeople(people.users);
   saveRows(users, sent);
-  // A missing list says nothing; an empty one says that no account is left.
+  // Without a list the known accounts stay. An empty list means that no account is left.
   if (sentAccounts) {
-    const accounts = sentAccounts.map(one => ({ ...one, fileServer: one.fileServer ?? fileServer ?? null }));
+    const accounts = sentAccounts.map(account => ({
+      ...account,
+      fileServer: account.fileServer ?? fileServer ?? null,
+    }));
     people.accounts = [...people.accounts.filter(({ phone }) => phone !== number), ...accounts];
     keepAccounts(people.accounts);
     saveRows(accountTable, accounts);

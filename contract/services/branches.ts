@@ -9,22 +9,26 @@ export const branchService = service('dwrCoachingOVService', {
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
-const address =
+/** The parameters of an address in a call. */
+const addressParameters =
   'code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200';
-const branch =
+/** The columns of a branch with its address in a reply. */
+const branchColumns =
   'id=branchId name=bName code=branchCode mail=bEmail phone=telephone address=al1 postcode=postCode city state country';
-/** Where the branches are. Whoever works in one of them reads that, whoever looks after them writes all. */
+/** The addresses of branches. All staff read that of their own branch; who manages branches reads and changes all. */
 export const addressService = service('dwrBranchService', {
-  ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branch}` }),
-  address: reads('getOthBranchDetails', 'branches', 'branch:branch', { branches: `bean: ${branch}` }),
-  addresses: reads('getBranchList', 'branches', '', { branches: `beans: ${branch}` }),
-  addAddress: adds('createBranch', 'branches', `name:words100 ${address}`, { id: as<number>('lastInsertId') }),
-  changeAddress: sets('updateBranch', 'branches', `branch:branch name:words100 ${address} changed?`),
+  ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branchColumns}` }),
+  address: reads('getOthBranchDetails', 'branches', 'branch:branch', { branches: `bean: ${branchColumns}` }),
+  addresses: reads('getBranchList', 'branches', '', { branches: `beans: ${branchColumns}` }),
+  addAddress: adds('createBranch', 'branches', `name:words100 ${addressParameters}`, {
+    id: as<number>('lastInsertId'),
+  }),
+  changeAddress: sets('updateBranch', 'branches', `branch:branch name:words100 ${addressParameters} changed?`),
 });
 export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;
 
 export const postcodeService = service('dwrEmployeeService', {
-  /** Answers empty texts for a postcode that nobody knows. */
+  /** Replies with empty texts when the postcode is unknown. */
   place: reads('getPostcodeDetails', 'branches', 'postcode', {
     city: as<string>(),
     state: as<string>(),

@@ -1,7 +1,7 @@
 /** The classes of an academic session, their sections in each branch, and their subjects. */
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
-/** The standard classes that a class can stand for. Their numbers are stored; the order is that of a school. */
+/** The standard classes, one of which is chosen for each class of a school. The numbers are stored. */
 export const masterClasses = [
   [1, 'Less than 1'],
   [2, 'Class 1'],
@@ -32,7 +32,7 @@ export function masterClassOf(name: string): number {
   const parts = name.match(/[a-z]+|\d+/gi) ?? [];
   const number = parts
     .map(part => Number(part) || numerals.indexOf(part.toUpperCase()) + 1 || words.indexOf(part.toLowerCase()) + 1)
-    .find(found => found >= 1 && found <= 12);
+    .find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const labels = [`Class ${number} - ${stream}`, `Class ${number}`];
   return (
@@ -42,19 +42,22 @@ export function masterClassOf(name: string): number {
   );
 }
 
-/** In the place of a class's id, where enquiries about all of them are asked for. */
+/** Sent in place of a class's id to ask for the enquiries about all classes. */
 export const allClasses = '0';
 
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
-  /** `withEnquiries`: each with the number of its open enquiries. */
+  /** `withEnquiries` adds the number of open enquiries to each class. */
   classes: reads(
     'getCourseLstS',
     ['setUp', 'enquiries', 'addEnquiry'],
     '$bid $hbid $otype list:names-2|withEnquiries-3 $session',
     { classes: 'schRes: id name session? enquiries#?' },
   ),
-  /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
+  /**
+   * The sections, subjects and chat groups of a class. There is a group for each section, or one for a class without
+   * sections, and `key` identifies it.
+   */
   overview: reads('getClassDtls', 'setUp', 'schoolClass:class $bid $otype', {
     groups: 'schRes: key name teachers',
     sections: 'secLst: id name',
@@ -71,7 +74,7 @@ export const classService = service('dwrCoachingOVService', {
   renameSubject: sets('updateSubject', 'setUp', 'name:words50 subject:subject $otype'),
   deleteSubject: takesBack('deleteSubject', 'setUp', 'subject:subject $otype'),
 });
-/** Coaching institutes read batches by the same name, with more columns. */
+/** For schools alone: in a coaching institute the same method name reads batches, which have more columns. */
 export const sectionService = service(
   'dwrCoachingOVService',
   { sections: reads('getBatchLst', 'setUp', 'schoolClass:class $bid $otype', { sections: 'schRes: id name' }) },

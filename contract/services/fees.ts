@@ -6,7 +6,7 @@ import type { Choice } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
 import { orgTypes } from '../records.ts';
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
-import { profile } from './people.ts';
+import { profileReaders } from './people.ts';
 
 /**
  * A debit raises what a student owes, a credit lowers it. The line with the balance of earlier receipts is `owedBefore`
@@ -38,12 +38,12 @@ export const counterService = service('dwrChatService', {
    * A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. `keptBecause`
    * says why a receipt can't be cancelled. `more` is an amount that is added to the balance.
    */
-  receipts: reads('getStuReceipt', profile, 'student:student $session $bid $otype $role', {
+  receipts: reads('getStuReceipt', profileReaders, 'student:student $session $bid $otype $role', {
     receipts:
       'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key keptBecause=reason?',
   }),
   /** `settled` is a receipt's id: this receipt and all older ones can't be cancelled any more. */
-  receiptLines: reads('getStuReceiptComp', profile, 'student:student receipt:receipt $otype', {
+  receiptLines: reads('getStuReceiptComp', profileReaders, 'student:student receipt:receipt $otype', {
     settled: valued('number', 'xi'),
     lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
   }),

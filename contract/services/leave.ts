@@ -1,6 +1,6 @@
 /** Leave that students apply for. */
 import { adds, reads, service } from '../service.ts';
-import { profile } from './people.ts';
+import { profileReaders } from './people.ts';
 
 /** The first and the last day of a leave travel as one text. */
 export const toLeaveDays = (starts: string, ends: string) => `${starts}@${ends}`;
@@ -13,5 +13,5 @@ export const leaveService = service('dwrFCMService', {
 });
 /** The same of a student whose profile is open. */
 export const studentLeaveService = service('dwrChatService', {
-  leaves: reads('getStuLeave', profile, 'student:student $otype', list),
+  leaves: reads('getStuLeave', profileReaders, 'student:student $otype', list),
 });

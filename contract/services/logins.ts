@@ -1,21 +1,21 @@
-/** Who of the students uses the app, and reminders to those who don't. */
+/** Which students use the app, and reminders to those who don't. */
 import { adds, reads, service } from '../service.ts';
 
-/** In the place of a number of days: since the academic session began, with the holidays before it. */
+/** Sent in place of a number of days: it stands for the whole academic session and the holidays before it. */
 export const wholeSession = '400';
-/** Within how many days students should have signed in. */
+/** The periods in which a student should have signed in, by their number of days. */
 export const periods = { '7': '7 Days', '15': '15 Days', '30': '30 Days', [wholeSession]: 'Session' } as const;
-/** In the place of a section's key. */
+/** Sent in place of a section's key to ask for all sections. */
 export const allPlaces = '-1';
 
 export const loginService = service('dwrCoachingOVService', {
   /**
-   * With `allPlaces` a row for each section, which `key` opens; with such a key its students who have not signed in, and when
-   * they `last` did.
+   * With `allPlaces` as `place`, there is a row for each section. With the `key` of such a row, there is a row for each
+   * student of the section who has not signed in during the period, and `last` is the day of the student's last visit.
    */
   logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
     rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
   }),
-  /** By mail, and by `sms` too. */
+  /** Reminds students by mail, and with `sms` by SMS as well. */
   remind: adds('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid sms:yes $session'),
 });

@@ -5,7 +5,7 @@
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { flag } from '../wire.ts';
-import { profile } from './people.ts';
+import { profileReaders } from './people.ts';
 
 /** A mark that nobody has entered yet. */
 export const noMark = -1;
@@ -114,5 +114,5 @@ export const resultService = service('dwrFCMService', {
   results: reads('getStuExam', 'student', '$eovid $bid $otype $sid $cid', results),
 });
 export const memberResultService = service('dwrChatService', {
-  results: reads('getStuExam', profile, 'student:student $bid $otype place classId', results),
+  results: reads('getStuExam', profileReaders, 'student:student $bid $otype place classId', results),
 });

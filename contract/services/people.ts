@@ -1,7 +1,7 @@
 /**
  * The people of a branch: students by class and section, staff, their details and rights. A place is a section, or a
- * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
- * a ",", the other one.
+ * class that has none; in a coaching institute a batch of a course. `phones` is the main number, or the main and the
+ * second one as in "9000000001,9000000002".
  */
 import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
@@ -14,74 +14,78 @@ export const documentTypeNames = {
 } as const;
 export type DocumentType = keyof typeof documentTypeNames;
 
-const keeps = ['students', 'colleagues'] as const;
+/** The rights to look after students and staff. Either opens a method; the server checks which one a person needs. */
+const managers = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
 /**
- * `changed` names the fields that were changed, joined by ",": two who save the same record then lose nothing. `code` is
- * the one-time password that came to a new number of one's own. A student who gets another class goes `from` one `to` the
- * other.
+ * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
+ * same record overwrite nothing of each other. `code` is the one-time password that was sent to the caller's own new
+ * number. A student who moves goes `from` one place `to` another.
  */
-const details =
+const changedDetails =
   'first last phones mail $bid $otype member:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
-const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
-const personal = 'mother? father? address? gender? birth? blood? postcode?';
+const newStudent = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
+const personalColumns = 'mother? father? address? gender? birth? blood? postcode?';
 
-/** Answers a new number of one's own that is not proved yet: a password is on its way there. */
+/** The code of a refusal: the number is not proved yet, and a one-time password has been sent to it. */
 export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
-  /** `ended`: students who are no longer there. */
+  /** `ended` marks students who have left. */
   students: reads('getStuList', 'students', 'place:place $bid $otype $session', {
     students:
       'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
-  /** `number` stands for the new one where the person signs in with another from now on. */
-  changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
+  /** When people change the number that they sign in with themselves, `number` stands for the new one. */
+  changeDetails: sets('updDetails', managers, changedDetails, { number: as<string | undefined>() }),
   endStudents: takesBack('terminateStudent', 'students', 'students:student[] reason:words500 $eovid $bid $otype'),
   takeBackStudent: takesBack('revertTer', 'students', 'place? student:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'addStudent', 'year $bid $otype', { id: as<string | null>('res') }),
-  /** `fee`: charges the admission fee. Answers the opaque id of the new student. */
+  /** `fee` charges the admission fee. The `key` in the reply is the opaque id of the new student. */
   admitStudent: adds(
     'setStudentDetailsS',
     'addStudent',
-    `${newcomer} $bid $hbid $otype $eovid day mother father address mail blood?`,
+    `${newStudent} $bid $hbid $otype $eovid day mother father address mail blood?`,
     {
       key: as<string>('xl'),
     },
   ),
 
-  /** `ended`: who worked here. */
+  /** `ended` marks people who no longer work here. */
   staff: reads('getEmpList', 'colleagues', '$bid $otype', {
-    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${personal}`,
+    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${personalColumns}`,
   }),
   addColleague: adds('setEmpDetails', 'colleagues', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),
   }),
-  /** `ends`: or appoints again. */
-  endMember: sets('updStat', keeps, 'member:member ends:yes role $bid $otype'),
-  /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
+  /** Ends somebody's time at the branch, or takes the person back when `ends` is false. */
+  endMember: sets('updStat', managers, 'member:member ends:yes role $bid $otype'),
+  /** Changes only the rights in which `access` differs from `before`: colleagues may have changed others meanwhile. */
   changeRights: sets('updEmpAccess', 'colleagues', 'member:member access $bid $otype before?'),
 
-  /** Documents, of staff the rights, of a coaching student the batches: `ended` are those that were left. */
-  details: reads('getEmpDtls', keeps, 'role member:member $bid $otype', {
+  /** `rights` are those of staff, `enrolments` the batches of a coaching student: `ended` marks one that was left. */
+  details: reads('getEmpDtls', managers, 'role member:member $bid $otype', {
     documents: `schRes: file name _ ${documentType}`,
     enrolments: 'subLst: id course batch since? ended:1/0 place',
     rights: as<string | null>('xl'),
   }),
-  addDocument: adds('saveDocument', keeps, `file:upload name ${documentType} member:member $otype`),
-  changeDocument: sets('updDocument', keeps, `${documentType} document:document $otype`),
-  deleteDocument: takesBack('delDocument', keeps, 'document:document $otype'),
-  /** Everybody changes the own photo. */
+  addDocument: adds('saveDocument', managers, `file:upload name ${documentType} member:member $otype`),
+  changeDocument: sets('updDocument', managers, `${documentType} document:document $otype`),
+  deleteDocument: takesBack('delDocument', managers, 'document:document $otype'),
+  /** People change their own photo, or that of somebody whose details they look after. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
-  /** `unproved`: while one-time passwords don't go to the second number. */
+  /** The caller's own profile. `unproved` is set while the second number waits to be confirmed with `proveOther`. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
     people:
       'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
   }),
-  /** One-time passwords go to the second number too, once its owner has read the one that comes there first. */
+  /**
+   * Confirms the caller's second number: without a `code`, a one-time password is sent there, with it the number is
+   * proved. From then on one-time passwords go to the second number too.
+   */
   proveOther: does('proveAltNo', 'anyone', 'code?'),
 });
 export type Enrolment = RowOf<typeof peopleService, 'details', 'enrolments'>;
@@ -90,14 +94,14 @@ export type Colleague = RowOf<typeof peopleService, 'staff', 'staff'>;
 export type PersonDocument = RowOf<typeof peopleService, 'details', 'documents'>;
 export type StudentRow = RowOf<typeof peopleService, 'students', 'students'>;
 
-/** Coaching institutes read their batches by the same name. */
+/** For schools alone: in a coaching institute the same method name reads batches. */
 export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * `all`: students who have gone on to a later session are counted as well.
-     * `promoted`: when all students of a place have gone on to a later session; `waiting`: how many have not.
-     * `earlier`: one of an earlier session, which stands here for those alone.
+     * `promoted` is set when all students of a place have gone on to a later session, and `waiting` counts those who
+     * have not. With `all` every student counts as waiting. `earlier` marks a place of an earlier session, which is
+     * listed for the students who still wait there.
      */
     places: reads(
       'getStuLstBtch',
@@ -113,39 +117,41 @@ export const placeService = service(
 );
 export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 
-/** `key` is somebody's opaque id. */
-const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
-const family = 'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
-export const profile = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
+/** The columns of a person; `key` is the opaque id. */
+const personColumns = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
+const detailColumns =
+  'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
+/** The rights of which any one opens the profile of a student. */
+export const profileReaders = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
 
 /** The id of an academic session with its first and last day. */
 export const sessionText = ({ id, starts, ends }: Record<'id' | 'starts' | 'ends', string | number>) =>
   [id, starts, ends].join('@');
 export const sessionIdIn = (text: string) => text.split('@')[0] ?? '';
 
-/** A search answers no more than these; whoever writes on finds the others. */
+/** The most people that a search returns. Whoever types more letters finds the others. */
 export const searchLimit = 100;
-/** Finding people, and the whole picture of a student. */
+/** The search for people, and the profile of a student. */
 export const profileService = service('dwrChatService', {
-  /** `session`: as `sessionText` writes the one that the page works in. Answers the one that was searched. */
+  /** `session` is a `sessionText`: the page sends the session that it works in, and gets the one that was searched. */
   search: reads('dashSearch', 'search', '$otype $hbid text session', {
-    people: `userDetailsList: role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
+    people: `userDetailsList: role=role ${personColumns} className=clsName? placeName=secName? phones=contactNo`,
     session: as<string>('sesId'),
   }),
-  student: reads('getUsrDtls', profile, 'student:student session role $bid place $otype', {
-    students: `userDetailsList: ${family} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
-    relatives: `relList: ${known}`,
+  student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {
+    students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
+    relatives: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),
-    /** A student who has gone on to a later session by now: fees are received there. */
+    /** Set when the student has gone on to a later session by now: fees are received there then. */
     promoted: valued('1/0?', 'nxtSec'),
   }),
-  remarks: reads('getRmkList', profile, 'student:student $bid $otype', {
+  remarks: reads('getRmkList', profileReaders, 'student:student $bid $otype', {
     remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
-  addRemark: adds('addRmk', profile, 'student:student text:words500 $bid $otype $eovid'),
-  /** Where a message to a student alone goes: the group of the class, and the student's id there. */
-  addressee: reads('getUsrChtDtls', profile, 'student:student $otype $bid place', {
+  addRemark: adds('addRmk', profileReaders, 'student:student text:words500 $bid $otype $eovid'),
+  /** Where a message to a single student is sent: the chat group of the class, and the student's id in it. */
+  addressee: reads('getUsrChtDtls', profileReaders, 'student:student $otype $bid place', {
     group: as<string>('orgId'),
     id: as<string>('byId'),
   }),

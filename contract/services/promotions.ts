@@ -1,19 +1,20 @@
-/** Promotions: an institute's banners, which come with the feed, each with a page of its own behind it. */
+/** Promotions: the banners that an institute shows in its community. Each banner opens a page of its own. */
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
-const made = { id: as<number>('lastInsertId') };
+const added = { id: as<number>('lastInsertId') };
 
-/** `reach` is the id of the branch or the institute that it is for. */
-const banner = 'reach colour:1|2|3|4|5|6|7|8|9|10 heading:words100 subheading:text500 summary:text1000';
-const contact = 'remark:words100 name:words100 phone mail:text50';
+/** `reach` is the id of the branch that sees the banner, or of the institute when all branches do. */
+const bannerParameters = 'reach colour:1|2|3|4|5|6|7|8|9|10 heading:words100 subheading:text500 summary:text1000';
+const contactParameters = 'remark:words100 name:words100 phone mail:text50';
 
 /**
- * `changed` names the fields that were changed and `seen` what stood there, so that two who edit the same thing lose
- * nothing. What pages say of a promotion's audience when they publish or announce it, the server knows better.
+ * `changed` lists the fields that were changed, and `seen` what stood in them before, so that two people who edit the
+ * same record overwrite nothing of each other. Pages also send `reach` and `kind` when they publish or announce a
+ * promotion, but the server goes by the audience that it has stored.
  */
 export const promotionService = service('dwrCommunityGroupService', {
-  addPromotion: adds('addPromotion', 'share', `$bid ${banner} $otype`, made),
-  changePromotion: sets('updPromotion', 'share', `${banner} promotion:ownPromotion changed? seen[]`),
+  addPromotion: adds('addPromotion', 'share', `$bid ${bannerParameters} $otype`, added),
+  changePromotion: sets('updPromotion', 'share', `${bannerParameters} promotion:ownPromotion changed? seen[]`),
   publishPromotion: sets(
     'updPromotionStat',
     'share',
@@ -27,15 +28,15 @@ export const promotionService = service('dwrCommunityGroupService', {
     notes: 'subMrk: _ text time',
     pictures: 'maxList: _ name size# file',
   }),
-  addDetail: adds('addPromotionHd', 'share', 'promotion:ownPromotion heading:words100 text:text1000', made),
+  addDetail: adds('addPromotionHd', 'share', 'promotion:ownPromotion heading:words100 text:text1000', added),
   changeDetail: sets(
     'updPromotionHd',
     'share',
     'heading:words100 text:text1000 detail:promotionDetail changed? seen[]',
   ),
   deleteDetail: takesBack('delPromotionHd', 'share', 'detail:promotionDetail'),
-  addContact: adds('addPromotionCtc', 'share', `promotion:ownPromotion ${contact}`, made),
-  changeContact: sets('updPromotionCtc', 'share', `${contact} contact:promotionContact changed? seen[]`),
+  addContact: adds('addPromotionCtc', 'share', `promotion:ownPromotion ${contactParameters}`, added),
+  changeContact: sets('updPromotionCtc', 'share', `${contactParameters} contact:promotionContact changed? seen[]`),
   deleteContact: takesBack('delPromotionCtc', 'share', 'contact:promotionContact'),
   announce: adds('addPromotionNotify', 'share', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
   addPictures: adds('addPromotionGal', 'share', 'promotion:ownPromotion files[]'),

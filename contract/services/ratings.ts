@@ -4,7 +4,7 @@
  * it is published.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
-import { profile } from './people.ts';
+import { profileReaders } from './people.ts';
 
 interface RatedSubject {
   id: string;
@@ -77,5 +77,5 @@ export const reportService = service('dwrFCMService', {
   reports: reads('getStuPtm', 'student', '$eovid $bid $otype $cid', reports),
 });
 export const memberReportService = service('dwrChatService', {
-  reports: reads('getStuPtm', profile, 'student:student $bid $otype classId', reports),
+  reports: reads('getStuPtm', profileReaders, 'student:student $bid $otype classId', reports),
 });

@@ -7,38 +7,39 @@ import { readInstitute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
 const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
-/** The demo's institutes have files as real ones do. */
+/** The path of an institute's file: the demo's institutes have files as real ones do. */
 const pathOf = (name: string) => fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
 const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
-/** What the institutes are called. */
+/** The names of the demo's institutes. */
 export const demoNames = () => names.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
-/** Called once there are classes, subjects and people, of whom the files say something too. */
+/** Applies the whole files. They mention classes, subjects and people, so those have to exist before. */
 export const applyFiles = () => {
   for (const name of names) apply(name);
 };
 const branchOf = (organisation: number, name: string) =>
   store.one<{ id: number }>('select id from branch where organisation = ? and name = ?', organisation, name)!.id;
 
-/** The year runs from April to March; there is always one before and one after. */
+/** Adds the sessions of last year, this year and next year. Each runs from April to March. */
 function addSessions(branch: number) {
   const year = Number(today().slice(0, 4)) - (today().slice(5) < '04-01' ? 1 : 0);
-  return [year - 1, year, year + 1].map(first =>
+  return [year - 1, year, year + 1].map(firstYear =>
     store.add('academic_session', {
       branch,
-      name: `${first}-${String(first + 1).slice(2)}`,
-      starts: `${first}-04-01`,
-      ends: `${first + 1}-03-31`,
+      name: `${firstYear}-${String(firstYear + 1).slice(2)}`,
+      starts: `${firstYear}-04-01`,
+      ends: `${firstYear + 1}-03-31`,
     }),
   );
 }
+/** Adds a class with five subjects. `sections` is a text such as "A B"; each branch gets them all. */
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;
   const position = Number(name);
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
-  for (const place of branches) {
+  for (const branch of branches) {
     for (const section of sections.split(' ').filter(Boolean))
-      store.addWithoutId('section', { class: id, branch: place, name: section });
+      store.addWithoutId('section', { class: id, branch, name: section });
   }
   for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History'])
     store.addWithoutId('subject', { branch: head, class: id, name: subject });
@@ -54,8 +55,8 @@ export function fillInstitutes() {
   }
   const mossbeck = branchOf(197, 'Mossbeck School');
   const sunrise = branchOf(500, 'Sunrise School');
-  for (const place of [mossbeck, sunrise]) {
-    for (const session of addSessions(place)) addClass(session, [place], '7', 'A');
+  for (const branch of [mossbeck, sunrise]) {
+    for (const session of addSessions(branch)) addClass(session, [branch], '7', 'A');
   }
   const summit = branchOf(40, 'Summit Classes');
   addSessions(summit);

@@ -1,10 +1,10 @@
-/** People of the demo: those whom testers and the documents know by name, and pupils who fill the classes. */
+/** The people of the demo: some whom tests and documents mention by name, and pupils who fill the classes. */
 import { roles } from '../../contract/records.ts';
 import { now, plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 
-/** "2026-07-15" of the days around today. */
+/** The date that is `offset` days from today, such as "2026-07-15". */
 export const dayFrom = (offset: number) => plusDays(today(), offset);
 
 const access = {
@@ -31,7 +31,7 @@ const addAccount = (person: number, branch: number, role: string, rights: string
   store.add('account', { person, branch, role, access: rights, since: now() });
 /** Puts a student into a class of the running session: "7 B", or "10" without a section. */
 function addStudent(person: number, branch: number, place = '') {
-  const id = addAccount(person, branch, 'S');
+  const id = addAccount(person, branch, roles.student);
   const [className, section = null] = place.split(' ');
   store.run(
     `insert into enrolment(account, academic_session, class, section)
@@ -47,7 +47,7 @@ function addStudent(person: number, branch: number, place = '') {
 
 const parents = ['Anita Rahul', 'Sunita Vijay', 'Farah Imran', 'Leena Joseph', 'Kavita Mohan', 'Priya Arun'];
 const streets = ['Lake Road', 'Hill Street', 'Station Road', 'Park Lane'];
-/** What the office knows of its students. */
+/** Adds the details that the office keeps about its students. */
 export function describeStudents(branch: number) {
   const students = store.all<{ id: number; last: string }>(
     `select a.id, p.last_name "last" from account a join person p on p.id = a.person
@@ -71,7 +71,7 @@ export function describeStudents(branch: number) {
   }
 }
 
-/** One-time passwords go to this address too: a link in a mail has proved it. */
+/** Gives an account a mail address that counts as proved, so that one-time passwords go there too. */
 export function proveMail(account: number, phone: string, address: string) {
   store.run('update details set mail = ? where account = ?', address, account);
   store.addWithoutId('proof', { phone, address, since: now() });
@@ -89,34 +89,34 @@ export const accountOf = (phone: string, first: string, branch: number, role: st
 
 export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {
   const phone = (number: string) => addPhone(number, pin);
-  addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, 'A');
+  addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, roles.administrator);
   const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
-  addAccount(ravi, main, 'E', access.classTeacher);
-  addAccount(ravi, summit, 'E', access.classTeacher);
+  addAccount(ravi, main, roles.staff, access.classTeacher);
+  addAccount(ravi, summit, roles.staff, access.classTeacher);
   const family = addPhone('9000000003', null);
   addStudent(addPerson(family, 'Meera Das'), main, '7 B');
   addStudent(addPerson(family, 'Kiran Das'), main, '10');
   addStudent(addPerson(addPhone('9000000004', null)), main, '6 A');
   const dev = addPerson(phone('9000000005'), 'Dev Roy');
   addStudent(dev, main, '8 A');
-  addAccount(dev, main, 'E', access.none);
+  addAccount(dev, main, roles.staff, access.none);
   const tara = addPerson(phone('9000000006'), 'Tara Sen');
   addStudent(tara, main, '5 A');
   addStudent(tara, sunrise, '7 A');
   const uma = addPerson(phone('9000000007'), 'Uma Iyer');
-  addAccount(uma, main, 'I');
-  addAccount(uma, main, 'E', access.none);
-  addAccount(uma, mossbeck, 'E', access.none);
+  addAccount(uma, main, roles.hidden);
+  addAccount(uma, main, roles.staff, access.none);
+  addAccount(uma, mossbeck, roles.staff, access.none);
   addStudent(addPerson(phone('9000000008'), 'Nina Paul'), main, '7 B');
-  addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, 'A');
-  addAccount(addPerson(phone('9000000010'), 'Lena Voss'), summit, 'S');
-  addAccount(addPerson(phone('9000000011'), 'Isha Nair'), main, 'E', access.modules);
-  addAccount(addPerson(phone('9000000012'), 'Leela Menon'), lakeside, 'A');
+  addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, roles.administrator);
+  addAccount(addPerson(phone('9000000010'), 'Lena Voss'), summit, roles.student);
+  addAccount(addPerson(phone('9000000011'), 'Isha Nair'), main, roles.staff, access.modules);
+  addAccount(addPerson(phone('9000000012'), 'Leela Menon'), lakeside, roles.administrator);
   const joseph = addPerson(phone('9000000013'), 'Joseph Varghese');
-  for (const branch of [main, lakeside]) addAccount(joseph, branch, 'E', access.none);
-  addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, 'A');
-  addAccount(addPerson(phone('9000000030'), 'Paul Dean'), harbour, 'A');
-  addAccount(addPerson(phone('9000000014'), 'Mohan Lal'), main, 'E', access.chat);
+  for (const branch of [main, lakeside]) addAccount(joseph, branch, roles.staff, access.none);
+  addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, roles.administrator);
+  addAccount(addPerson(phone('9000000030'), 'Paul Dean'), harbour, roles.administrator);
+  addAccount(addPerson(phone('9000000014'), 'Mohan Lal'), main, roles.staff, access.chat);
   addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
 }
 
@@ -125,11 +125,12 @@ const names =
 Aadhya Joshi,Ishaan Verma,Pari Mehta,Rohan Iyer,Zoya Ali,Dhruv Patel,Kiara Dutta,Neel Ghosh,Riya Kulkarni,Yash Reddy,
 Tanvi Desai,Samar Khanna,Ira Bhatt,Aryan Mishra,Navya Rao`.split(/,\s*/);
 
-let phones = 9_000_001_000;
+let lastPhone = 9_000_001_000;
+/** Adds somebody with the next free phone number. */
 export const addNewcomer = (name: string, branch: number, role: string, rights: string | null = null) =>
-  addAccount(addPerson(addPhone(String(++phones), null), name), branch, role, rights);
+  addAccount(addPerson(addPhone(String(++lastPhone), null), name), branch, role, rights);
 
-/** The pupils of a school, spread over its sections; 7 B stays the class of the people whom everybody knows. */
+/** Adds pupils to the sections of a school, except 7 B, which has only the people whom tests mention by name. */
 export function addPupils(branch: number) {
   const sections = store.all<{ name: string }>(
     `select c.name || ' ' || s.name name from running_session y join class c on c.academic_session = y.id
@@ -138,9 +139,10 @@ export function addPupils(branch: number) {
     branch,
   );
   return names.map((name, index) =>
-    addStudent(addPerson(addPhone(String(++phones), null), name), branch, sections[index % sections.length]!.name),
+    addStudent(addPerson(addPhone(String(++lastPhone), null), name), branch, sections[index % sections.length]!.name),
   );
 }
+/** Puts a coaching student into a batch. */
 export function enrol(account: number, batch: number) {
   store.run(
     'insert into enrolment(account, class, section, since) select ?, class, id, ? from section where id = ?',
@@ -150,9 +152,9 @@ export function enrol(account: number, batch: number) {
   );
   return account;
 }
-/** Students of a coaching institute: every third is in the second batch. */
+/** Adds students to the two batches of a coaching institute. Every third one is in the second batch. */
 export const addCoached = (branch: number, [first, second]: [number, number]) =>
   names
     .slice(0, 7)
     .reverse()
-    .map((name, index) => enrol(addNewcomer(name, branch, 'S'), index % 3 ? first : second));
+    .map((name, index) => enrol(addNewcomer(name, branch, roles.student), index % 3 ? first : second));

@@ -1,4 +1,4 @@
-/** What the demo's school is proud of: banners with their pages. */
+/** The promotions of the demo's school: banners, some with a page of details, contacts or pictures. */
 import { toStoredList } from '../../contract/attachments.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
@@ -9,7 +9,7 @@ interface DemoPromotion {
   subheading: string;
   colour: number;
   summary: string;
-  /** For all branches of the institute. */
+  /** True for a promotion that all branches of the institute show. */
   everywhere?: boolean;
   withdrawn?: boolean;
   details?: { heading: string; text: string }[];

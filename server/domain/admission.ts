@@ -9,7 +9,7 @@ import { duplicate } from './names.ts';
 import { addAccount, type Entered, findNamesake, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
-/** The next free id of a year, as "20260007" after "20260006". Each branch counts its own. */
+/** The next free admission id of a year: "20260007" follows "20260006". Each branch has its own numbering. */
 export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account
@@ -20,7 +20,7 @@ export function nextAdmissionId({ branch }: Caller, year: string) {
   return `${year}${String((last ?? 0) + 1).padStart(4, '0')}`;
 }
 
-/** The account of the new student, or why there is none. */
+/** Adds a student to a class or section. Returns the id of the new account, or why the student was refused. */
 export const admit = (caller: Caller, place: Place, entered: Entered, withFee: boolean): number | Refusal =>
   store.transaction(() => {
     const isTaken = store.one(

@@ -1,4 +1,4 @@
-/** The branches of an institute, and where each is found. */
+/** The branches of an institute and their addresses. */
 import { roles } from '../../contract/records.ts';
 import type { BranchAddress } from '../../contract/services/branches.ts';
 import { store } from '../store/store.ts';
@@ -9,12 +9,12 @@ import { addBranchPage } from './community.ts';
 interface Branch {
   id: number;
 }
-export const isBranchNameTaken = (organisation: number, name: string, except = 0) =>
+export const isBranchNameTaken = (organisation: number, name: string, exceptId = 0) =>
   !!store.one(
     'select 1 from branch where organisation = ? and lower(name) = lower(?) and id <> ?',
     organisation,
     name,
-    except,
+    exceptId,
   );
 export const branchesOf = ({ organisation }: Caller) =>
   store.all<{ id: string; name: string; active: number }>(
@@ -25,7 +25,7 @@ export function insertBranch(organisation: number, name: string, head = 0) {
   const insert = () => store.add('branch', { organisation, name, head });
   let id = insert();
   if (id === organisation) {
-    // Calls tell whom something is for by an id alone: that of a branch or that of its institute.
+    // Some calls carry one id that names either a branch or its institute, so the two must differ.
     id = insert();
     store.run('delete from branch where id = ?', organisation);
   }
@@ -33,8 +33,8 @@ export function insertBranch(organisation: number, name: string, head = 0) {
   return id;
 }
 /**
- * The administrators of the caller's branch run a branch that is added there too: nobody else could open it. Answers
- * their accounts. The new branch still has to buy SMS.
+ * Makes the administrators of the caller's branch administrators of a new branch too, since nobody else could open it.
+ * Returns the ids of their accounts in the caller's branch. The new branch starts without any SMS to send.
  */
 export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
   store.change('branch', added, { sms_left: 0 });
@@ -48,7 +48,7 @@ export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
   );
   return administrators.map(({ id }) => id);
 }
-/** The branch's page in the community gets the new name too, unless the office has given it another one. */
+/** Renames a branch, and its page in the community unless the office has given that page a name of its own. */
 export function renameBranch({ id }: Branch, name: string) {
   store.run(
     'update community_page set name = ? where branch = ? and main = 1 and name = (select name from branch where id = ?)',
@@ -62,15 +62,18 @@ export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.change('branch', id, { active: Number(isActive) });
 
 const addressColumns = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
-/** All branches that are switched on and the own one, or one of them. Nothing is written down of a new one yet. */
-export const addressesOf = ({ organisation, branch: own }: Caller, branch?: number) =>
+/**
+ * The addresses of the caller's branch and of all active ones, or only that of `onlyBranch`. Until somebody has entered
+ * an address, its texts are empty.
+ */
+export const addressesOf = ({ organisation, branch: ownBranch }: Caller, onlyBranch?: number) =>
   store.all<BranchAddress>(
     `select b.id, b.name, ${addressColumns.map(name => `coalesce(d.${name}, '') ${name}`).join()}
        from branch b left join branch_details d on d.branch = b.id
        where b.organisation = ? and (b.active = 1 or b.id = ?) and b.id = coalesce(?, b.id) order by b.id`,
     organisation,
-    own,
-    branch ?? null,
+    ownBranch,
+    onlyBranch ?? null,
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;
 export const changeAddress = (

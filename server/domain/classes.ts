@@ -1,4 +1,4 @@
-/** The academic sessions of an institute and the classes that each has. They belong to its head branch. */
+/** The academic sessions of an institute and their classes. The institute's head branch keeps both. */
 import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -10,7 +10,7 @@ export interface AcademicSession {
   starts: string;
   ends: string;
 }
-/** A session of the caller's institute. */
+/** Finds a session by its id, if it belongs to the caller's institute. */
 export const sessionOf = ({ head }: Caller, id: string | number | null) =>
   store.one<AcademicSession>(
     'select id, name, starts, ends from academic_session where id = ? and branch = ?',
@@ -18,7 +18,7 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
     head,
   );
 
-/** When the session before ended and the next one begins, if there are such: holidays between two are near to both. */
+/** The last day of the session before this one and the first day of the one after it, or null where there is none. */
 export const neighboursOf = ({ head }: Caller, { starts }: AcademicSession) =>
   store.one<{ ended: string | null; begins: string | null }>(
     `select max(ends) filter (where starts < :starts) ended, min(starts) filter (where starts > :starts) begins
@@ -34,7 +34,10 @@ export const sessionBefore = ({ head }: Caller, { starts }: AcademicSession) =>
     starts,
   );
 
-/** Newest first, "1" marks the one that runs today. Staff see those that are shown to them; who promotes needs all. */
+/**
+ * The sessions that the caller may see, newest first; `current` is 1 for the one that runs today. Staff see the
+ * sessions that are released to them, and all of them if they promote students.
+ */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
     `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
@@ -44,6 +47,7 @@ export const sessionsOf = (caller: Caller) =>
     Number(holds(caller, 'promotion')),
     caller.academicSession,
   );
+/** The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. */
 export const classesOf = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(
     `select cast(id as text) id, name, (select count(*) from subject where class = class.id) subjects,
@@ -74,7 +78,7 @@ export const subjectOf = ({ head }: Caller, id: string) =>
 export const subjectsOf = ({ id }: Class) =>
   store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);
 
-/** As their screen lists them. `withEnquiries`: how many are open at the caller's branch. */
+/** The classes of a session. `withEnquiries` adds how many enquiries about each are open at the caller's branch. */
 export const classesWithCounts = (
   { branch, head }: Caller,
   session: AcademicSession | undefined,
@@ -102,7 +106,7 @@ export const addClass = (
   session: AcademicSession,
   { name, level, position }: { name: string; level: number; position: number },
 ) => store.add('class', { branch: head, academic_session: session.id, name, level, position });
-/** A coaching institute's, after those that it has. */
+/** Adds a course of a coaching institute at the end of its list. */
 export const addCourse = ({ head }: Caller, name: string) =>
   store.insert(
     `insert into class(branch, name, position)
@@ -113,6 +117,6 @@ export const addCourse = ({ head }: Caller, name: string) =>
   );
 export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
   store.add('subject', { branch: head, class: id, name });
-/** Of the class that something belongs to. */
+/** The id of the academic session of a record's class, or null when the class has none. */
 export const sessionIdOf = ({ class: classId }: { class: number | null }) =>
   store.one<{ session: number }>('select academic_session session from class where id = ?', classId)?.session ?? null;

@@ -1,4 +1,4 @@
-/** Photos and documents of people. What was uploaded becomes theirs; what is replaced or deleted leaves the disk. */
+/** Photos and documents of people. A file that is replaced or deleted here is removed from the disk too. */
 import { type DocumentType, documentTypeNames } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -7,7 +7,7 @@ import { fileOf, isFileUsed, type StoredFile } from './files.ts';
 import { tellPeople } from './news.ts';
 import { findManaged, type Member } from './people.ts';
 
-/** What the caller has uploaded and no record holds yet. */
+/** Finds a file that the caller has uploaded and that no record uses yet. */
 export function uploadOf({ person }: Caller, id: string) {
   const file = fileOf(id);
   const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
@@ -18,12 +18,13 @@ interface Document {
   account: number;
   name: string;
 }
+/** Finds a document, if the caller manages the person whom it is about. */
 export function documentOf(caller: Caller, id: string) {
-  const found = store.one<Document>('select file, account, name from document where file = ?', id);
-  return found && findManaged(caller, String(found.account)) ? found : undefined;
+  const document = store.one<Document>('select file, account, name from document where file = ?', id);
+  return document && findManaged(caller, String(document.account)) ? document : undefined;
 }
 
-/** How the table keeps the types. */
+/** The digit that the table stores for each type of document. */
 const typeDigits = { addressProof: '1', idProof: '2', marksheet: '3', other: '4' } as const;
 const typeOf = (digit: string) =>
   (Object.keys(typeDigits) as DocumentType[]).find(type => typeDigits[type] === digit) ?? 'other';
@@ -35,7 +36,7 @@ export const documentsOf = ({ id }: Pick<Member, 'id'>) =>
     )
     .map(document => ({ ...document, type: typeOf(document.type) }));
 
-/** The person whom a document is about is told of it in the feed. */
+/** Files a document about a person, who hears of it in the feed. */
 export function addDocument(
   { account: author }: Caller,
   { id }: Member,
@@ -55,13 +56,13 @@ export function addDocument(
 export const setDocumentType = ({ file }: Pick<Document, 'file'>, type: DocumentType) =>
   store.change('document', { file }, { type: typeDigits[type] });
 
-/** Answers whether the file is a picture, as a photo must be. */
+/** Changes a person's photo. Returns false when the file is not a picture. */
 export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile) {
   if (!type.startsWith('image/')) return false;
   store.change('account', id, { photo });
   return true;
 }
-/** A document that was filed for the wrong person must not stay in that person's feed. */
+/** Deletes a document, and locks it in the feed of its person: it may have been filed for the wrong one. */
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);
   const text = `Removed by the office: ${name}`;

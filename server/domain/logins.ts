@@ -1,4 +1,4 @@
-/** Which students use the app: who opened an account within some days has signed in. */
+/** Which students use the app, judged by the day on which they last opened their account. */
 import { type periods, wholeSession } from '../../contract/services/logins.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -7,26 +7,29 @@ import { daysAgo } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntilSql } from './places.ts';
 
-/** The last day that is too long ago. The whole session counts with the holidays before it. */
+/**
+ * Students whose last visit was on this day or earlier count as not signed in. For the whole session it is the last day
+ * of the session before, so that visits in the holidays between the two count.
+ */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
   const isWhole = period === wholeSession && session;
   return (isWhole && neighboursOf(caller, session).ended) || daysAgo(Number(period));
 }
 
-export interface Silent {
+export interface SilentStudent {
   account: number;
   name: string;
-  /** When they last signed in. */
+  /** The day of the last visit. */
   last: string | null;
 }
-/** The students of a place who have not signed in since a day. */
+/** The students of a class or section who have not opened their account after the day `since`. */
 export const silentIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
   since: string,
   session: AcademicSession | undefined,
 ) =>
-  store.all<Silent>(
+  store.all<SilentStudent>(
     `select a.id account, ${nameOrNumberSql} name, v.day last
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id

@@ -1,21 +1,21 @@
-/** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
+/** Names of people, and of what an office names: classes, sections, subjects. Two of one list can't share a name. */
 import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
 export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
-/** The whole name of a person, by the name that a statement gives the table. */
-export const nameOfSql = (person: string) =>
-  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
-/** The whole name where the statement calls the table p. */
+/** SQL for a person's whole name, where the statement calls the table `person` by this alias. */
+export const nameOfSql = (alias: string) =>
+  `trim(coalesce(${alias}.first_name, '') || ' ' || coalesce(${alias}.last_name, ''))`;
+/** SQL for the whole name, where the statement calls the table `person` p. */
 export const fullNameSql = nameOfSql('p');
-/** Many people have a number before they have given a name. */
+/** SQL for the whole name, or for the phone number of somebody who has not entered a name yet. */
 export const nameOrNumberSql = `coalesce(nullif(${fullNameSql}, ''), p.phone)`;
 export const nameOfAccount = (id: number) =>
   store.one<{ name: string }>(
     `select ${fullNameSql} name from account a join person p on p.id = a.person where a.id = ?`,
     id,
   )!.name;
-/** What the institute of a branch is called. */
+/** The name of the institute that a branch belongs to. */
 export const instituteOf = (branch: number) =>
   store.one<{ name: string }>(
     'select name from organisation where id = (select organisation from branch where id = ?)',
@@ -24,16 +24,16 @@ export const instituteOf = (branch: number) =>
 export const duplicate = { errorCode: activityCodes.duplicate };
 const inUse = { errorCode: activityCodes.inUse };
 
-/** The name without blanks around it, or nothing when it is none. */
+/** The typed name without blanks around it, or undefined when it is empty or too long. */
 export function readName(typed: string, longest = 50) {
   const name = typed.trim();
   return name && name.length <= longest ? name : undefined;
 }
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
-/** Whether another one beside it, where these columns are the same, bears the name. */
+/** Whether a row with the same values in the columns of `beside` has the name already. `except` is the renamed row. */
 export function isTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
-  // PostgreSQL finds what "is" a value by reading all.
+  // "is ?" would fit both cases, but PostgreSQL reads the whole table for it.
   const columns = Object.entries(beside).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
   );
@@ -49,12 +49,12 @@ export function isTaken(table: Table, name: string, beside: Record<string, numbe
 export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);
 
-/** Tables whose rows go with the record that they belong to: that is used only where something refers to them. */
+/** Rows of these tables are deleted with their record. They prevent that only if they are in use themselves. */
 const tablesWithin = ['subject', 'chat_group', 'class_fee', 'term_exam'];
-/** Tables that only say what a class learns, and who teaches it: they don't keep it from being deleted. */
+/** These tables only say what a class learns and who teaches it. Their rows never keep a record from being deleted. */
 const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];
 
-/** Whether anything refers to a record, in whatever table it stands. */
+/** Whether a row of any table refers to the record. */
 export function isUsed(table: string, id: number): boolean {
   const references = store.referencesTo(table).filter(({ name }) => !linkTables.includes(name));
   return references.some(({ name, column }) =>
@@ -63,10 +63,10 @@ export function isUsed(table: string, id: number): boolean {
       : store.one(`select 1 from ${name} where ${column} = ? limit 1`, id),
   );
 }
-/** Deletes a record that nothing depends on. */
+/** Deletes a record, or refuses because it is in use. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
-  // The institute's file has made these rows, and makes them anew.
+  // These rows come from the institute's file, which creates them anew when it is read again.
   if (table === 'class') store.run('delete from term_exam where class = ?', id);
   if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);

@@ -11,16 +11,26 @@ import { phoneOf, sessionByKey } from './signin.ts';
 before(openDemo);
 const asha = () => actAs('9000000001');
 const people = (acting: ActingPerson) => acting.service(peopleService);
-const place = async (acting: ActingPerson, title: string) => {
+/** Finds a section by its title, such as "7 A". */
+const placeNamed = async (acting: ActingPerson, title: string) => {
   const { places } = await acting.service(placeService).places({ list: 'used' });
   return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
 const studentsOf = async (acting: ActingPerson, title: string) =>
-  (await people(acting).students({ place: (await place(acting, title)).id })).students;
-const named = async (acting: ActingPerson, title: string, name: string) =>
+  (await people(acting).students({ place: (await placeNamed(acting, title)).id })).students;
+const studentNamed = async (acting: ActingPerson, title: string, name: string) =>
   (await studentsOf(acting, title)).find(one => one.name === name)!;
-/** What the page sends of a student as it was listed. */
-const sent = ({ id, name, phone, other, mail, mother, father, address }: Awaited<ReturnType<typeof named>>) => ({
+/** The parameters with which the page saves a student's details unchanged. */
+const detailsOf = ({
+  id,
+  name,
+  phone,
+  other,
+  mail,
+  mother,
+  father,
+  address,
+}: Awaited<ReturnType<typeof studentNamed>>) => ({
   member: id,
   role: 'S',
   mail,
@@ -60,11 +70,11 @@ test('students are listed by section, also those whose class has none', async ()
 });
 
 test('an admission takes the next id, counts in its section and signs in', async () => {
-  const { id, classId, students } = await place(asha(), '7 A');
+  const { id, classId, students } = await placeNamed(asha(), '7 A');
   const { id: admissionId } = await people(asha()).nextAdmissionId({ year: '2026' });
   await people(asha()).admitStudent({ ...newcomer, admissionId, place: id, classId });
-  assert.equal((await place(asha(), '7 A')).students, students + 1);
-  const { phone, other, mother } = await named(asha(), '7 A', 'Ravi Kumar Das');
+  assert.equal((await placeNamed(asha(), '7 A')).students, students + 1);
+  const { phone, other, mother } = await studentNamed(asha(), '7 A', 'Ravi Kumar Das');
   assert.deepEqual([phone, other, mother], ['9111111111', '9222222222', 'Mira']);
   assert.equal(Number((await people(asha()).nextAdmissionId({ year: '2026' })).id), Number(admissionId) + 1);
   assert.deepEqual(
@@ -95,29 +105,29 @@ test('an admission takes the next id, counts in its section and signs in', async
 });
 
 test('two who save the same student lose nothing', async () => {
-  const nina = await named(asha(), '7 B', 'Nina Paul');
-  const from = await place(asha(), '7 B');
-  const to = await place(asha(), '7 A');
+  const nina = await studentNamed(asha(), '7 B', 'Nina Paul');
+  const from = await placeNamed(asha(), '7 B');
+  const to = await placeNamed(asha(), '7 A');
   await people(asha()).changeDetails({
-    ...sent(nina),
+    ...detailsOf(nina),
     mail: 'nina@example.org',
     from: from.id,
     to: to.id,
     changed: 'mail',
   });
   await people(asha()).changeDetails({
-    ...sent(nina),
+    ...detailsOf(nina),
     address: '2 Hill Road',
-    // As it came from an older list.
+    // The page still has an invalid address from an old list. It was not changed, so it is no reason to refuse.
     mail: 'nina at home',
     from: from.id,
     to: from.id,
     changed: 'address',
   });
-  const { mail, address } = await named(asha(), '7 A', 'Nina Paul');
+  const { mail, address } = await studentNamed(asha(), '7 A', 'Nina Paul');
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
-  const meera = await named(asha(), '7 B', 'Meera Das');
-  const asNina = { ...sent(meera), first: 'nina', last: 'paul', phones: nina.phone };
+  const meera = await studentNamed(asha(), '7 B', 'Meera Das');
+  const asNina = { ...detailsOf(meera), first: 'nina', last: 'paul', phones: nina.phone };
   await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
   // Next year's sections are for those who are promoted.
   const later = store.one<{ id: number }>(
@@ -125,22 +135,22 @@ test('two who save the same student lose nothing', async () => {
      where s.branch = 1 order by y.starts desc limit 1`,
   )!;
   await assert.rejects(
-    people(asha()).changeDetails({ ...sent(nina), from: to.id, to: later.id }),
+    people(asha()).changeDetails({ ...detailsOf(nina), from: to.id, to: later.id }),
     refused(commonCodes.notValid),
   );
 });
 
 test('a new number signs in, and other accounts of the person stay as they are', async () => {
-  const tara = await named(asha(), '5 A', 'Tara Sen');
-  await people(asha()).changeDetails({ ...sent(tara), last: 'Sen Gupta', phones: '9333333333' });
+  const tara = await studentNamed(asha(), '5 A', 'Tara Sen');
+  await people(asha()).changeDetails({ ...detailsOf(tara), last: 'Sen Gupta', phones: '9333333333' });
   const accounts = (phone: string) =>
     accountsOf(phone).map(({ organisationName, lastName }) => `${lastName} ${organisationName}`);
   assert.deepEqual(accounts('9333333333'), ['Sen Gupta Greenfield School']);
   assert.deepEqual(accounts('9000000006'), ['Sen Sunrise School']);
 
-  // Who may change students gets no hold of a colleague's account.
-  const dev = await named(asha(), '8 A', 'Dev Roy');
-  await people(actAs('9000000002')).changeDetails({ ...sent(dev), phones: '9333333334' });
+  // Dev is a student and a colleague. Ravi may change students only, so the colleague's account keeps its number.
+  const dev = await studentNamed(asha(), '8 A', 'Dev Roy');
+  await people(actAs('9000000002')).changeDetails({ ...detailsOf(dev), phones: '9333333334' });
   assert.deepEqual(
     ['9333333334', '9000000005'].map(phone => accountsOf(phone).map(({ role }) => role)),
     [['S'], ['E']],
@@ -149,18 +159,18 @@ test('a new number signs in, and other accounts of the person stay as they are',
 
 test('who is terminated keeps the records and is shut out until taken back', async () => {
   const maya = actAs('9000000061');
-  const { id } = await named(asha(), '7 A', 'Maya Joshi');
+  const { id } = await studentNamed(asha(), '7 A', 'Maya Joshi');
   await assert.rejects(people(asha()).endStudents({ students: [id], reason: ' ' }), refused(commonCodes.notValid));
   await people(asha()).endStudents({ students: [id], reason: 'Moved away' });
-  assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, true);
+  assert.equal((await studentNamed(asha(), '7 A', 'Maya Joshi')).ended, true);
   assert.equal(
     store.one<{ reason: string }>('select reason from termination where account = ?', id)!.reason,
     'Moved away',
   );
   assert.deepEqual(accountsOf('9000000061'), []);
   await assert.rejects(maya.service(placeService).places({ list: 'used' }), /open your account/);
-  // Admitted anew meanwhile: the same student isn't there twice.
-  const { id: to, classId } = await place(asha(), '7 A');
+  // Maya was admitted anew meanwhile. Taking her first account back would list her twice.
+  const { id: to, classId } = await placeNamed(asha(), '7 A');
   const { key } = await people(asha()).admitStudent({
     ...newcomer,
     first: 'Maya',
@@ -176,9 +186,9 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   assert.equal(accountsOf('9000000061').length, 1);
 });
 
-const staffOf = async (acting: ActingPerson, name: string) =>
+const staffNamed = async (acting: ActingPerson, name: string) =>
   (await people(acting).staff()).staff.find(one => one.name === name)!;
-const staff = (name: string) => staffOf(asha(), name);
+const staff = (name: string) => staffNamed(asha(), name);
 
 test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
   const { id } = await staff('Isha Nair');
@@ -187,22 +197,22 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
   assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
-  // She looks after staff now, but can't give herself or others more than she has.
+  // Isha looks after staff now, but can't give herself or others more rights than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
   await assert.rejects(
     people(isha).endMember({ member: asha().account.member, ends: true, role: 'E' }),
     refused(commonCodes.notAllowed),
   );
-  // An administrator on her list is there: only the right is missing.
+  // Her list shows the administrator, so the refusal must not say that there is no such person.
   await assert.rejects(people(isha).details({ member: asha().account.member, role: 'E' }), {
     ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
   });
-  // Two who change them at the same time take nothing back from each other.
+  // Two people who change her rights at the same time don't undo each other's changes.
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
     await people(asha()).changeRights({ member: id, access, before: 'mnMnu_2,mnMnu_3@@@' });
   assert.equal((await people(asha()).details({ member: id, role: 'E' })).rights, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
-  // A right that no button gives stays, with whoever was given it.
+  // A right for which the editor has no button stays as it is.
   const mohan = await staff('Mohan Lal');
   await people(asha()).changeRights({ member: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
   assert.equal((await people(asha()).details({ member: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
@@ -216,70 +226,70 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   const isha = actAs('9000000011');
   const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ member: colleague, access: 'mnMnu_3@@@' });
-  const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
+  const ravi = { ...detailsOf({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
   await assert.rejects(
     people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }),
     refused(commonCodes.notAllowed),
   );
   assert.deepEqual(accountsOf('9555555555'), []);
-  const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
+  const uma = { ...detailsOf({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
   await people(asha()).changeRights({ member: colleague, access: '@@@' });
 
   // Administrators change every number, also that of somebody with a right of his own.
-  const mohan = { ...sent({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
+  const mohan = { ...detailsOf({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
   await people(asha()).changeDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);
 });
 
 test("a mistyped digit gives no account away: a new number of one's own is proved, and old ones hear of it", async () => {
-  const only = asha();
+  const device = asha();
   const family = { mother: '', father: '', address: '' };
   const own = {
-    ...sent({ ...(await staff('Asha Rao')), ...family }),
+    ...detailsOf({ ...(await staff('Asha Rao')), ...family }),
     role: 'E',
     phones: '+91 90000 00091',
     changed: 'phone',
   };
-  const right = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
-  // Who has accounts elsewhere hears that those keep the old number.
-  const other = store.insert(
+  const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
+  // Asha has another account for now: the reply counts it, since such accounts keep the old number.
+  const otherAccount = store.insert(
     `insert into account(person, branch, role, since) select person, ?, 'E', 0 from account where id = ?`,
     accountsOf('9000000009')[0]!.branch,
     accountsOf('9000000001')[0]!.id,
   );
   const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
-  await assert.rejects(people(only).changeDetails(own), unproved);
-  store.run('delete from account where id = ?', other);
+  await assert.rejects(people(device).changeDetails(own), unproved);
+  store.run('delete from account where id = ?', otherAccount);
   await assert.rejects(
-    people(only).changeDetails({ ...own, code: right() === '000000' ? '1' : '000000' }),
+    people(device).changeDetails({ ...own, code: sentCode() === '000000' ? '1' : '000000' }),
     refused(activityCodes.otherOtp),
   );
-  // The password is good for this number alone.
+  // The one-time password proves no other number than the one that it was sent to.
   await assert.rejects(
-    people(only).changeDetails({ ...own, phones: '9000000092', code: right() }),
+    people(device).changeDetails({ ...own, phones: '9000000092', code: sentCode() }),
     refused(activityCodes.otherOtp),
   );
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
-  assert.ok((await people(only).changeDetails({ ...own, code: right() })).number);
-  assert.ok((await people(only).changeDetails(own)).number, 'who saves again after a lost reply follows it too');
+  assert.ok((await people(device).changeDetails({ ...own, code: sentCode() })).number);
+  assert.ok((await people(device).changeDetails(own)).number, 'who saves again after a lost reply follows it too');
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
   assert.equal(phoneOf('9000000001'), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
   assert.equal(readOutbox()[0]!.to, '9000000001');
-  // This device goes on, and everybody else's number is changed without a password.
-  const back = actAs('9000000091');
-  await people(only).changeDetails({
-    ...sent({ ...(await staffOf(only, 'Uma Iyer')), ...family }),
+  // Her device stays signed in. The numbers of other people are changed without a password.
+  const withNewNumber = actAs('9000000091');
+  await people(device).changeDetails({
+    ...detailsOf({ ...(await staffNamed(device, 'Uma Iyer')), ...family }),
     role: 'E',
     phones: '9555555558',
   });
   assert.equal(readOutbox()[0]!.to, '9555555556');
-  await assert.rejects(people(back).changeDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
+  await assert.rejects(people(withNewNumber).changeDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
   const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await people(back).changeDetails({ ...own, phones: '9000000001', code });
-  // A password of the portal, which somebody may have read, leads to no number.
+  await people(withNewNumber).changeDetails({ ...own, phones: '9000000001', code });
+  // A session of the portal can't change the number: somebody else may have read the portal's password.
   const portal = actAs('9000000001');
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
@@ -288,8 +298,12 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   );
   await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(commonCodes.notAllowed));
 
-  // Who looks after pupils puts none of them on the own number.
-  const pupil = { ...sent(await named(asha(), '7 A', 'Nina Paul')), phones: '9000000002', changed: 'phone' };
+  // Ravi looks after pupils, but can't give one of them his own number, which would let him sign in as the pupil.
+  const pupil = {
+    ...detailsOf(await studentNamed(asha(), '7 A', 'Nina Paul')),
+    phones: '9000000002',
+    changed: 'phone',
+  };
   await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(commonCodes.notAllowed));
 });
 
@@ -324,10 +338,10 @@ const isStored = (file: string) => Boolean(store.one('select 1 from file where i
 
 test('a replaced photo leaves the server; others have no say about it', async () => {
   const nina = actAs('9000000008');
-  const mine = () => upload('9000000008');
+  const uploadOwn = () => upload('9000000008');
   const { member } = nina.account;
-  const first = mine();
-  const second = mine();
+  const first = uploadOwn();
+  const second = uploadOwn();
   await people(nina).changePhoto({ file: first, person: member });
   await people(nina).changePhoto({ file: second, person: member });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
@@ -337,16 +351,19 @@ test('a replaced photo leaves the server; others have no say about it', async ()
     refused(commonCodes.notValid),
   );
   await assert.rejects(
-    people(nina).changePhoto({ file: mine(), person: actAs('9000000003').account.member }),
+    people(nina).changePhoto({ file: uploadOwn(), person: actAs('9000000003').account.member }),
     refused(commonCodes.notAllowed),
   );
-  // Nobody takes what somebody else has uploaded, or what a record holds already.
-  await assert.rejects(people(asha()).changePhoto({ file: mine(), person: member }), refused(commonCodes.notAllowed));
+  // Nobody can use a file that somebody else has uploaded, or that a record uses already.
+  await assert.rejects(
+    people(asha()).changePhoto({ file: uploadOwn(), person: member }),
+    refused(commonCodes.notAllowed),
+  );
   await assert.rejects(people(nina).changePhoto({ file: second, person: member }), refused(commonCodes.notAllowed));
 });
 
 test('a document keeps its type until it is deleted', async () => {
-  const { id } = await named(asha(), '7 B', 'Meera Das');
+  const { id } = await studentNamed(asha(), '7 B', 'Meera Das');
   const file = upload('9000000001', 'application/pdf');
   await people(asha()).addDocument({ file, name: 'Proof', type: 'idProof', member: id });
   await people(asha()).changeDocument({ document: file, type: 'marksheet' });
@@ -399,7 +416,7 @@ test('who gives a number up keeps no way to the accounts that come to it later',
   const earlier = actAs('9000000061');
   store.run("update phone set pin = 'known' where number = '9000000061'");
   await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
-  // Another family gets the number.
+  // The phone company gives Maya's old number to another family.
   await people(asha()).addColleague({
     first: 'Noor',
     last: 'Khan',
@@ -411,7 +428,7 @@ test('who gives a number up keeps no way to the accounts that come to it later',
   assert.equal(accountsOf('9000000061').length, 1);
   assert.equal(sessionByKey(earlier.sender.session), undefined);
   assert.equal(phoneOf('9000000061')!.pin, null);
-  // Who is there stays signed in when one more account comes.
+  // The new owner stays signed in when the number gets one more account.
   const noor = actAs('9000000061');
   await people(asha()).changeDetails({ ...pupil, phones: '9000000061' });
   assert.ok(sessionByKey(noor.sender.session));

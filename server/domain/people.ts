@@ -27,35 +27,35 @@ export interface Member {
   role: string;
   active: number;
 }
-/** Somebody of the branch. Pages with lists send the id, profiles the opaque one. */
+/** Finds a person of the branch. Pages with lists send the plain id of the account, profiles the opaque one. */
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
     `select id, person, role, active from account where id = ? and branch = ? and role <> '${roles.hidden}'`,
     reveal('member', id) ?? id,
     branch,
   );
-/** A student of the branch. */
+/** Finds a student of the branch. */
 export function studentOf(caller: Caller, id: string) {
   const member = memberOf(caller, id);
   return member && isStudent(member) ? member : undefined;
 }
-/** Only administrators change the details of one. */
+/** The right that is needed to change a person's details. Only administrators change those of administrators. */
 function rightToManage(member: Member) {
   if (isStudent(member)) return 'students';
   return member.role === roles.administrator ? 'admin' : 'colleagues';
 }
-/** Somebody whose details the caller looks after. */
+/** Finds a person whose details the caller may change. */
 export function findManaged(caller: Caller, id: string) {
   const member = memberOf(caller, id);
   if (!member) return undefined;
   return holds(caller, rightToManage(member)) ? member : undefined;
 }
 
-/** Somebody whose details the caller looks after, or the reason for one whom the caller sees in lists alone. */
+/** Finds a person whose details the caller may change, and refuses with a reason for anybody else of the branch. */
 export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
   findManaged(caller, id) ?? (memberOf(caller, id) && notAllowed);
 
-/** Somebody whose photo the caller may change: also their own. */
+/** Finds a person whose photo the caller may change. Everybody may change their own. */
 export const portraitOf = (caller: Caller, id: string) =>
   id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
 
@@ -72,9 +72,9 @@ export interface Details {
   admission_id: string;
   admitted: string;
 }
-/** What was written about somebody. */
+/** What has been entered about a person in a form. */
 export type Entered = Names & Partial<Details>;
-/** "9000000001,9000000002": the main number and the other one. */
+/** Splits `phones`, such as "9000000001,9000000002", into `phone` and the second number, `other`. */
 export function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
   const [phone = '', other = ''] = phones.split(',').map(phoneNumber);
   return { ...rest, phone, other };
@@ -94,15 +94,14 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
   postcode: optional(text => /^\d{6}$/.test(text)),
 };
 const isShort = (text: string) => text.length <= 100;
+/** Returns a test for the fields that were changed. An empty list means that all were. */
 const isChangedIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
-/** Whether a branch can keep these details. What nobody has changed is no reason to refuse the rest. */
+/** Whether the changed fields are valid. Others are not checked, so that an old value there prevents no change. */
 export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
-  const isNew = isChangedIn(changed);
-  const isNamed = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
-  return (
-    (isNamed || !isNew('name')) &&
-    Object.entries(entered).every(([field, text]) => !isNew(field) || (checks[field] ?? isShort)(text))
-  );
+  const isChanged = isChangedIn(changed);
+  const isValidName = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
+  if (isChanged('name') && !isValidName) return false;
+  return Object.entries(entered).every(([field, text]) => !isChanged(field) || (checks[field] ?? isShort)(text));
 }
 
 /** Saves the given details and leaves all others as they are. */
@@ -128,20 +127,20 @@ export function addAccount(
   return account;
 }
 
-/** Somebody else whom the branch has under this name and number among its students or its staff. */
-export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, except = 0) =>
+/** Finds another student, or another colleague, of the branch with this name and number. */
+export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, exceptId = 0) =>
   store.one<{ id: number }>(
     `select id from account
      where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}' and (role = '${roles.student}') = ? and id <> ?`,
     personOf(names),
     branch,
     Number(among === 'students'),
-    except,
+    exceptId,
   );
-/** Whether a branch would have the same person twice if this one were called so. */
+/** Whether the branch would list the same person twice if this member got these names. */
 const hasNamesake = (caller: Caller, { id, role }: Member, names: Names) =>
   Boolean(findNamesake(caller, isStudent({ role }) ? 'students' : 'staff', names, id));
-/** Moves a student to another place of the same academic session; admits one who has no place in it. */
+/** Moves a student to another place of the same academic session. A student without a place in it gets this one. */
 export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
@@ -155,13 +154,14 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
   if (session) activateSession(caller, session);
 }
 
-/** Whether the caller would sign in with another number afterwards. */
+/** Whether a change would give the caller another number to sign in with. */
 export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
   member.person === person && isChangedIn(changed)('phone') && namesOf(member).phone !== phone;
 
 /**
- * Whoever has somebody's number can sign in as them. So beside administrators only those change it who hold all their
- * rights, and nobody gives them the own one.
+ * Whether the caller may change the number with which a person signs in. Whoever has that number can sign in as the
+ * person. So colleagues need all the rights that the person has, and can't enter their own number. Administrators may
+ * do both.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   if (isEverybodysNumber(namesOf(member).phone)) return false;
@@ -170,15 +170,15 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
 }
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
   if (isTrialBranch(branch)) return;
-  const who = wholeName(first, last) || 'The account of this number';
-  const place = instituteOf(branch);
-  const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;
-  sendOut(phone, 'sms', text);
+  const name = wholeName(first, last) || 'The account of this number';
+  const institute = instituteOf(branch);
+  const news = `${name} signs in at ${institute} with another number from now on.`;
+  sendOut(phone, 'sms', `${news} If that is wrong, please tell the office.`);
 }
 
 /**
- * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers why it could
- * not be.
+ * Saves the fields in `changed`, and the new place of a student who moves. Other fields stay as they are stored, since
+ * colleagues may have changed them meanwhile. Returns undefined once saved, otherwise the reason.
  */
 export const changeMember = (
   caller: Caller,
@@ -188,18 +188,21 @@ export const changeMember = (
   to: Place | undefined,
 ): Refusal | undefined =>
   store.transaction(() => {
-    const isNew = isChangedIn(changed);
+    const isChanged = isChangedIn(changed);
     const { first, last, phone, ...details } = entered;
     const before = namesOf(member);
-    const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
-    const isMoved = names.phone !== before.phone;
-    if (isMoved && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
-    if (isNew('name') || isNew('phone')) {
+    const names = {
+      ...(isChanged('name') ? { first, last } : before),
+      phone: isChanged('phone') ? phone : before.phone,
+    };
+    const hasNewNumber = names.phone !== before.phone;
+    if (hasNewNumber && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
+    if (isChanged('name') || isChanged('phone')) {
       if (personOf(names) !== member.person && hasNamesake(caller, member, names)) return duplicate;
       renamePerson(caller, member, names);
-      if (isMoved) tellOldNumber(caller, before);
+      if (hasNewNumber) tellOldNumber(caller, before);
     }
-    saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
+    saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isChanged(field))));
     if (to) {
       moveTo(caller, member.id, to);
       tellMoved(caller, [member.id]);
@@ -210,7 +213,10 @@ export const changeMember = (
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
-/** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
+/**
+ * Changes the rights in which `before`, the text that the caller saw, differs from `access`. Returns false when the
+ * caller would give or take a right that he or she doesn't hold.
+ */
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const held = tokensOf(accessOf(member));
@@ -234,14 +240,14 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
     store.addWithoutId('termination', { account: member.id, day: today(), reason, author: account });
   });
 }
-/** Opens an ended account again, unless the person was taken on anew meanwhile. */
+/** Opens an ended account again, unless the branch has given the same person a new account meanwhile. */
 export function takeBack(caller: Caller, member: Member): Refusal | undefined {
   if (hasNamesake(caller, member, namesOf(member))) return duplicate;
   store.change('account', member.id, { active: 1 });
   return undefined;
 }
 
-/** The number under which the branch keeps somebody: a student's admission id, and the user id of staff. */
+/** SQL for the number under which the branch keeps a person: the admission id of students, the account id of staff. */
 export const registrationSql = `case a.role when '${roles.student}' then d.admission_id else cast(a.id as text) end`;
 export const registrationOf = (account: number) =>
   store.one<{ number: string | null }>(
@@ -249,6 +255,7 @@ export const registrationOf = (account: number) =>
     account,
   )!.number;
 
+/** A person in the list of students or staff. */
 export interface Listed {
   id: number;
   name: string;
@@ -270,13 +277,14 @@ const listedSql = (active = 'a.active') => `
     d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
-/** Everybody who works for the branch, and who did. */
+/** Everybody who works for the branch or has worked there. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<Listed>(
     `select * from (${listedSql()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
     branch,
   );
 
+/** The students of a place. With a `session`, those are left out who have gone on to a later class by that session. */
 export const studentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,

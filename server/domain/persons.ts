@@ -1,6 +1,6 @@
 /**
- * A person is a name with a number, under which they sign in, and can be known to several institutes; `people.ts` has
- * their accounts in one branch.
+ * A person is a name with the phone number that he or she signs in with. Several institutes can know the same person;
+ * `people.ts` has the accounts that people have in one branch.
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -17,7 +17,7 @@ interface Account {
   person: number;
 }
 
-/** Who signs in with this number under this name. */
+/** The id of the person who signs in with this number and has this name. */
 export const personOf = ({ phone, first, last }: Names) =>
   store.one<{ id: number }>(
     `select id from person
@@ -27,22 +27,25 @@ export const personOf = ({ phone, first, last }: Names) =>
     last,
   )?.id;
 /**
- * Two institutes may add or rename one person at once. Whoever does holds the number until that is saved; the other one
- * begins anew with what is there then.
+ * Locks a number until the transaction has ended. Two institutes may add or rename the same person at once: the second
+ * one has to wait, and then works with what the first one has saved.
  */
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
-/** Called before an account comes to a number: one that nobody had any more may have got another owner meanwhile. */
+/**
+ * Called before a number gets an account. If no account used it any more, the phone company may have given it to a new
+ * owner: then the PIN and the devices of the old one are forgotten.
+ */
 function takeNumber(phone: string) {
   holdNumber(phone);
-  const isHeld = store.one(
+  const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
      where p.phone = ? and (a.id is null or a.active = 1)`,
     phone,
   );
-  if (!isHeld) forgetHolder(phone);
+  if (!isUsed) forgetHolder(phone);
 }
-/** Adds somebody unless the number knows the name. */
+/** The id of the person with this name and number, who is added if there is none yet. */
 export function keepPerson(names: Names) {
   takeNumber(names.phone);
   return personOf(names) ?? addPerson(names);
@@ -58,8 +61,9 @@ export const namesOf = ({ person }: Account) =>
   )!;
 
 /**
- * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
- * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
+ * Changes the name and number behind an account. If the person has other accounts, those keep the old ones, and this
+ * account alone goes to a person of the new name and number. It does so as well when there is such a person already. So
+ * nobody can take over an account elsewhere.
  */
 export function renamePerson(caller: Caller, account: Account, names: Names) {
   const { id, person } = account;
@@ -70,7 +74,7 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {
     store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
-    // Whoever had the old number may have chosen the portal's password: a stranger, where the number was mistyped.
+    // If the old number was mistyped, the stranger who has it may have chosen a password for the portal.
     if (before !== names.phone && person !== caller.person)
       store.run('delete from portal_password where person = ?', person);
   } else {
@@ -80,8 +84,8 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
 }
 
 /**
- * Only people without names take them, and those who did since the number was proved: they correct a slip whose answer was
- * lost. A registration renames nobody else.
+ * Saves the name that somebody enters at registration. It goes only to people of this number who have no name yet, or
+ * got it after `proved`, when the number was proved: the reply to a first try may have been lost.
  */
 export const namePerson = (phone: string, first: string, last: string, proved: number) =>
   store.run(

@@ -1,6 +1,6 @@
 /**
- * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
- * without sections has the id "c" and its own.
+ * A place is where students are listed: a section, a class without sections, or a batch of a coaching institute. Its id
+ * is that of the section or batch, such as "12", or "c" with the id of the class, such as "c7".
  */
 import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
@@ -9,7 +9,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { isStaffSql } from './roles.ts';
 
-/** The batches of a coaching student, as groups that can be told something: accounts know only the newest one. */
+/** The courses and batches of a coaching student, as groups that get news. The account itself knows only the newest. */
 export const batchGroupsOf = (account: number): Group[] =>
   store
     .all<{ class: number; section: number }>(
@@ -19,8 +19,8 @@ export const batchGroupsOf = (account: number): Group[] =>
     .flatMap(({ class: classId, section }) => [{ class: classId }, { section }]);
 
 /**
- * Where a student is, as a part of a query: the id of the enrolment in the academic session that began last, or in the
- * batch that was joined last. Who has left all batches is still known by the last one.
+ * SQL for the id of a student's newest enrolment: in the academic session that began last, or in the batch that was
+ * joined last. A student who has left all batches keeps the last one.
  */
 export const newestPlaceSql = (account: string) => `coalesce(
   (select n.id from belongs b join enrolment n on n.id = b.id where b.account = ${account}
@@ -28,8 +28,8 @@ export const newestPlaceSql = (account: string) => `coalesce(
   (select n.id from enrolment n where n.account = ${account}
    order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1))`;
 /**
- * The students of :branch who are still in a class of an earlier academic session than :session, the one that runs: they
- * wait to be promoted. Nearly everybody has a place there, and is looked up once.
+ * SQL for the students of :branch who wait to be promoted: they have no place in :session, but in an earlier one. There
+ * are none unless :session is the academic session that runs.
  */
 export const leftBehindSql = `
   select e.account, e.class, e.section, e.academic_session session from account a join enrolment e on e.id = (
@@ -40,21 +40,24 @@ export const leftBehindSql = `
     and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /**
- * Whether the student of an enrolment `e` has not gone on to a later class by the session whose id follows. A class of an
- * earlier year is listed in that session for those who still wait there.
+ * SQL condition: the student of the enrolment `e` has not gone on to a later class by the session with this id. With
+ * it, a class of an earlier year lists only those students who still wait there.
  */
 export const staysUntilSql = (session: string) => `not exists (
   select 1 from enrolment n join academic_session y on y.id = n.academic_session where n.account = e.account
     and y.starts > (select starts from academic_session where id = e.academic_session)
     and y.starts <= (select starts from academic_session where id = ${session}))`;
-/** None in a school. */
+/** The batch that a coaching student has joined last, or null in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
     `select section from enrolment where id = ${newestPlaceSql('cast(@account as integer)')} and academic_session is null`,
     { account },
   )?.section ?? null;
 
-/** The students of a class in one branch, as groups that can be told something: other branches teach it as well. */
+/**
+ * The groups that get news for the students of a class in one branch: its sections, and each student who is in none.
+ * The class itself can't be such a group, since other branches have students in it too.
+ */
 export const classGroupsOf = (branch: number, classId: number): Group[] => [
   ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', classId, branch),
   ...store.all<{ account: number }>(
@@ -66,8 +69,9 @@ export const classGroupsOf = (branch: number, classId: number): Group[] => [
 ];
 
 /**
- * The own topics of the students of a class or section. A phone asks for the class that it knew when the app started:
- * after a move it would miss news, so they also go to each student.
+ * The personal topics of the students of a class or section, for its topic. A phone listens to the class that it knew
+ * when the app started. After a move it would miss news of the new class, so all news of a class also goes to each
+ * student.
  */
 export function topicsOfStudents(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
@@ -94,8 +98,9 @@ export interface Place {
   id: string;
   section: number | null;
   class: number;
-  /** None in a coaching institute. */
+  /** The id of the academic session, or null in a coaching institute. */
   session: number | null;
+  /** The name of the section or batch. */
   name: string | null;
   className: string;
 }
@@ -104,7 +109,7 @@ export interface Place {
 export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>, joiner = ' - ') =>
   [className, name].filter(Boolean).join(joiner);
 
-/** Every class of the head branch with the sections of the caller's; those without any, or whose students have none. */
+/** SQL for all places: the sections of the branch, and its classes that have no sections or students without one. */
 const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
@@ -128,7 +133,10 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
     { branch, head, session: type === orgTypes.school ? (session?.id ?? null) : null },
   );
 
-/** The places of earlier years in which students still wait to be promoted, while the session runs. */
+/**
+ * The places of earlier years in which students wait to be promoted. There are none unless `session` is the one that
+ * runs.
+ */
 export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<Place & { students: number }>(
     `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, y.id session, s.name,
@@ -139,15 +147,17 @@ export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | u
     { branch, session: session?.id ?? null },
   );
 
-/** Everywhere that students of the branch are: on the first days of a year most still are in the last one's classes. */
+/**
+ * All places with students of the branch. In the first days of a year most of them are still in last year's classes.
+ */
 export const allPlacesOf = (caller: Caller, session: AcademicSession | undefined) => [
   ...placesOf(caller, session),
   ...waitingPlacesOf(caller, session),
 ];
 
-/** Classes, sections and branches bring their groups with them, in every branch of the institute. */
+/** Adds the chat groups that new classes, sections and branches still lack, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
-  // Each class of a branch that has no sections there, and each section, unless its year is over.
+  // A group for each section, and for each class without sections, unless its academic session is over.
   store.run(
     `insert into chat_group(branch, kind, class, section)
      select b.id, 'S', c.id, s.id from branch b
@@ -167,7 +177,9 @@ export function addMissingGroups(organisation: number) {
   );
 }
 
-/** The first section of a class is the class: its students, their group and their worksheets go with it. */
+/**
+ * Adds a section. The first one takes over the students, the chat group and the worksheets that the class had so far.
+ */
 export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: classId }: { id: number }, name: string) =>
   store.transaction(() => {
     const isFirst = !store.one('select 1 from section where class = ? and branch = ?', classId, branch);

@@ -1,4 +1,4 @@
-/** Finding people of a branch, and what is known of one student. */
+/** The search for people of a branch, and what the profile of a student shows. */
 import { roles } from '../../contract/records.ts';
 import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
@@ -21,8 +21,8 @@ export interface KnownPerson {
   className: string | null;
 }
 /**
- * Staff and students of the branch in an academic session. Students who still wait in a class of an earlier session are
- * among them. A coaching institute has no sessions.
+ * SQL for the staff and students of a branch in an academic session. Students who still wait in a class of an earlier
+ * session are among them. A coaching institute has no sessions.
  */
 const knownPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
@@ -35,7 +35,9 @@ const knownPeopleSql = `
   where a.branch = @branch and a.active = 1 and a.role <> '${roles.hidden}'
     and (a.role <> '${roles.student}' or e.account is not null)`;
 
-/** People whose name contains the text: first those whose name begins with it, then those with a later word that does. */
+/**
+ * People whose name contains the text: first those whose name begins with it, then those with a later word that does.
+ */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) k where lower(name) like @any escape '\\'
@@ -45,7 +47,7 @@ export const searchPeople = ({ branch }: Caller, text: string, session: Academic
   );
 const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
 
-/** Students of the same mobile number: mostly brothers and sisters. */
+/** The other students with the same mobile number, who are mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) k where role = '${roles.student}' and id <> @id
@@ -76,7 +78,7 @@ export const profileOf = ({ id }: { id: number }) =>
     id,
   )!;
 
-/** "7 - B" of a student. */
+/** The class and section of a student, such as "7 - B". */
 export const classNameOf = ({ class: classId, section }: Caller) =>
   store.one<{ name: string }>(
     `select c.name || coalesce(' - ' || s.name, '') name from class c left join section s on s.id = ? where c.id = ?`,
@@ -84,10 +86,13 @@ export const classNameOf = ({ class: classId, section }: Caller) =>
     classId,
   )?.name ?? null;
 
+/** The attendance of a student, a letter for each day of the session. */
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
   store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
     ?.days ?? '';
-/** Whether a student has gone on to a later academic session by the one that runs: until then fees are received here. */
+/**
+ * Whether a student has gone on from `session` to a later one that has begun. Fees are received in the later one then.
+ */
 export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(

@@ -1,4 +1,4 @@
-/** An institute's banners: who sees them, who runs them, and who is told. */
+/** Promotions, the banners of an institute: who sees them, who changes them, and whose phones hear of them. */
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import type { PromotionRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
@@ -20,7 +20,9 @@ export interface Promotion {
   pictures: string;
 }
 
-/** What is not published yet is there for those who run the community of its branch. */
+/**
+ * SQL for the promotions that a caller sees. Unpublished ones are only for those who run the community of the branch.
+ */
 const promotionsSql = `select p.* from promotion p join branch b on b.id = p.branch
   where b.organisation = :organisation and (p.everywhere = 1 or p.branch = :branch)
     and (p.published = 1 or (p.branch = :branch and :manager = 1))`;
@@ -34,17 +36,18 @@ export const promotionsOf = (caller: Caller) =>
   store.all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller)).map(one => toRow(caller, one));
 export const promotionOf = (caller: Caller, id: string | number) =>
   store.one<Promotion>(`${promotionsSql} and p.id = :id`, { ...sqlValues(caller), id });
-/** Whoever runs the community changes the promotions of the own branch. */
+/** Finds a promotion that the caller may change: one of the caller's branch, for those who run the community there. */
 export function ownPromotionOf(caller: Caller, id: string | number) {
-  const found = promotionOf(caller, id);
-  return found && isManager(caller) && found.branch === caller.branch ? found : undefined;
+  const promotion = promotionOf(caller, id);
+  return promotion && isManager(caller) && promotion.branch === caller.branch ? promotion : undefined;
 }
 
-/** What stands on the page of a promotion. */
+/** A detail or a contact on the page of a promotion. */
 interface Part {
   id: number;
   promotion: number;
 }
+/** Returns the part if the caller may change its promotion. */
 const ownPartOf = <Found extends Part>(caller: Caller, part: Found | undefined) =>
   part && ownPromotionOf(caller, part.promotion) ? part : undefined;
 
@@ -90,7 +93,7 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
   summary: promotion.summary,
   published: !!promotion.published,
 });
-/** What its form holds. */
+/** The fields of the form that edits a promotion. */
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
 export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) =>
   store.add('promotion', {
@@ -108,7 +111,7 @@ export function changePromotion(
 ) {
   const everywhere = Number(namesInstitute(caller, reach));
   store.change('promotion', before.id, { everywhere, colour: Number(colour), heading, subheading, summary });
-  // Whoever it is no longer for has to hear of that too.
+  // If the promotion is only for one branch from now on, the phones of the other branches have to hear of that too.
   if (before.published) tellAudience(caller, { ...before, everywhere: everywhere || before.everywhere });
 }
 export function publishPromotion(caller: Caller, promotion: Promotion, isPublished: boolean) {
@@ -122,7 +125,7 @@ export function removePromotion(caller: Caller, promotion: Promotion) {
 export const setPictures = ({ id }: Promotion, pictures: readonly Attachment[]) =>
   store.change('promotion', id, { pictures: toStoredList(pictures) });
 
-/** Has the phones of a promotion's audience read the promotions anew. */
+/** Makes the phones of a promotion's audience load the promotions again. */
 const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>
   tellBranch(caller, everywhere ? null : branch);
 
@@ -149,7 +152,7 @@ export function announce(
   });
 }
 
-/** Whether a file is a picture that the caller has uploaded for a gallery. It goes when it is taken out there. */
+/** Whether a file is a picture that the caller has uploaded for the gallery of a promotion. */
 export function isOwnPicture(caller: Caller, id: string) {
   const file = fileOf(id);
   return file?.module === 'PRMTN' && file.account === caller.account && file.type.startsWith('image/');

@@ -11,9 +11,10 @@ export interface Site {
   organisation: number;
   name: string;
   logo: number;
-  /** Tells the institute's branches apart. */
+  /** The name of the branch, or empty when the institute has no other one. */
   place: string;
 }
+/** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
     `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo, case when exists (
@@ -27,13 +28,13 @@ export function siteOf(branch: string) {
 export interface WebsiteNews {
   key: string;
   text: string;
-  /** The address of a video that it shares. */
+  /** The address of a shared video, or empty. */
   video: string;
   files: Attachment[];
   time: number;
 }
 const mostNews = 100;
-/** Newest first. */
+/** Notices and posts that were released for the website, newest first. */
 export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
   store
     .all<{ key: string; text: string; files: string | null; time: number }>(
@@ -46,8 +47,8 @@ export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
       organisation,
       branch,
     )
-    .map(({ text: whole, files, ...news }) => {
-      const [text = '', video = ''] = whole.split(videoJoiner);
+    .map(({ text: textAndVideo, files, ...news }) => {
+      const [text = '', video = ''] = textAndVideo.split(videoJoiner);
       return { ...news, text: withoutTags(text), video, files: readStoredList(files) };
     });
 
@@ -56,7 +57,7 @@ export interface Day {
   starts: string;
   ends: string;
 }
-/** What is coming, soonest first. */
+/** The entries of the calendar that are not over yet, soonest first. */
 export const comingDays = ({ branch, organisation }: Site) =>
   store.all<Day>(
     `select name, starts, ends from calendar_entry

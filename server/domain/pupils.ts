@@ -1,4 +1,4 @@
-/** A student with the place that the student has in a class: what is marked and rated belongs to that. */
+/** A pupil is a student in one class. Marks and ratings belong to pupils, so they are found by student and class. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
@@ -13,7 +13,9 @@ export const pupilOf = (student: number, classId: string | number | null) =>
     student,
     classId,
   );
-/** Where a student of a class is listed, as `places.ts` names it: several batches of a course can be. */
+/**
+ * The ids of the places where a student of a class is listed: a coaching student can be in several batches of a course.
+ */
 export const placesOfPupil = (student: number, classId: number) =>
   store
     .all<{ section: number | null }>(
@@ -24,8 +26,9 @@ export const placesOfPupil = (student: number, classId: number) =>
     .map(({ section }) => String(section ?? `c${classId}`));
 
 /**
- * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
- * come shortly before students are promoted. The office decides whether students see another session than their own.
+ * The caller as a pupil of this year's class. While `has` finds nothing there, it is the class of an earlier year if
+ * `has` finds something in that: results often come shortly before students are promoted. The office decides whether
+ * students may see an earlier session.
  */
 export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil) => boolean) {
   const pupil = pupilOf(account, classId);
@@ -41,7 +44,7 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
   return before && has(before) ? before : pupil;
 }
 
-/** A coaching student learns in several courses at once. */
+/** The caller as a pupil of all courses, since a coaching student can take several. In a school there is one class. */
 export function ownPupils(caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] {
   if (caller.type === 'C') {
     return store.all<Pupil>(

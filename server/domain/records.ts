@@ -1,6 +1,7 @@
 /**
- * What the ids in a call stand for. A record is found for its caller: whoever may not see it gets none, and the call is
- * refused before its handler runs. A finder that knows a better reason answers that.
+ * Finds the records whose ids stand in a call, by the kinds that the method tables name. A finder returns undefined for
+ * a record that the caller may not see, or a refusal that gives the reason. The call is refused then, before its
+ * handler runs.
  */
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -129,6 +130,7 @@ const finders = {
   writtenTest,
 };
 type Finders = typeof finders;
+/** The type of the record that a handler gets for each kind. */
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };
 export const findRecord = (kind: string, caller: Caller, id: string): unknown =>
   finders[kind as keyof Finders](caller, id);

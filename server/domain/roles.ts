@@ -1,16 +1,16 @@
 /**
- * Who of a branch's accounts is meant, in SQL by the name that a statement gives the table. Hidden accounts belong to
- * nobody whom people know: they are neither students nor staff.
+ * Tells students and staff apart. The functions that return SQL take the alias of the table `account`. Hidden accounts
+ * belong to nobody whom people know: they are neither students nor staff.
  */
 import { roles } from '../../contract/records.ts';
 
 export const isStudent = ({ role }: { role: string }) => role === roles.student;
 
-/** Staff with the administrators. */
-export function isStaffSql(account: string) {
-  return `${account}.role not in ('${roles.student}', '${roles.hidden}')`;
+/** Staff, including administrators. */
+export function isStaffSql(alias: string) {
+  return `${alias}.role not in ('${roles.student}', '${roles.hidden}')`;
 }
-/** Staff without the administrators, who take their attendance and add them to groups. */
-export function isColleagueSql(account: string) {
-  return `${account}.role not in ('${roles.student}', '${roles.hidden}', '${roles.administrator}')`;
+/** Staff without administrators, who take the attendance of these colleagues and add them to chat groups. */
+export function isColleagueSql(alias: string) {
+  return `${alias}.role not in ('${roles.student}', '${roles.hidden}', '${roles.administrator}')`;
 }

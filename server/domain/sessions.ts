@@ -1,4 +1,4 @@
-/** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
+/** Academic sessions. They never overlap, and a new one can take over the classes of an older one. */
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { startingOn } from '../../contract/days.ts';
@@ -20,16 +20,16 @@ const overlaps = { errorCode: activityCodes.sessionsOverlap };
 
 export type Span = Omit<AcademicSession, 'id'>;
 
-/** Why the institute can't have such a session, or nothing when it can. */
-export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span, except = 0): Refusal | undefined {
+/** The reason why a session can't be saved, or undefined. `exceptId` is the session that is being changed. */
+export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span, exceptId = 0): Refusal | undefined {
   if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * dayLength) return tooLong;
-  if (isTaken('academic_session', name, { branch: head }, except)) return duplicate;
+  if (isTaken('academic_session', name, { branch: head }, exceptId)) return duplicate;
   const other = store.one(
     'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',
     head,
-    except,
+    exceptId,
     ends,
     starts,
   );
@@ -37,7 +37,8 @@ export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span,
 }
 
 /**
- * New sessions wait until somebody switches them on, but for the first one of an institute: nobody could work without.
+ * Adds a session, with the classes of `source` if that is given. A new session waits until somebody switches it on,
+ * except the first one of an institute, since nobody could work without a session.
  */
 export const addSession = ({ head, organisation }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
   store.transaction(() => {
@@ -77,7 +78,7 @@ function copyClasses(from: number, to: number) {
       id,
       old.id,
     );
-    // What a class learns in the app, or its pages would be empty on the first day of the year.
+    // Without its learning subjects, a class would find empty pages on the first day of the year.
     store.run(
       'insert into subject_class(learning_subject, class) select learning_subject, ? from subject_class where class = ? order by id',
       id,
@@ -93,7 +94,9 @@ function copyClasses(from: number, to: number) {
   }
 }
 
-/** Attendance is kept as letters from the session's first day on, so it moves when that is another one. */
+/**
+ * Attendance is stored as one letter a day from the session's first day on, so the letters shift when that day changes.
+ */
 export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: Span) =>
   store.transaction(() => {
     store.change('academic_session', id, { name, starts, ends });
@@ -108,7 +111,7 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
 
 /** Who sees a session. */
 type Shown = 'all' | 'staff' | 'students' | 'nobody';
-/** As their screen lists them, the newest first. */
+/** All sessions for the screen on which they are managed, newest first. */
 export const listedSessions = ({ head }: Caller) =>
   store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: Shown }>(
     `select id, name, starts, ends, case status when 'P' then 1 else 0 end active,
@@ -117,11 +120,11 @@ export const listedSessions = ({ head }: Caller) =>
      from academic_session where branch = ? order by starts desc`,
     head,
   );
-/** How the table keeps whether a session is open. */
+/** The letters that the table stores for sessions that are switched on, and for those that wait. */
 const statusLetters = { open: 'P', waiting: 'W' } as const;
 export const openSession = ({ id }: AcademicSession, isOpen: boolean) =>
   store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
-/** `changed` "staff" or "students" leaves the others as they are. */
+/** Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. */
 export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>
   store.run(
     `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,

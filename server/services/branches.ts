@@ -19,6 +19,7 @@ import { addMissingGroups } from '../domain/places.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
+/** Adds a branch with its administrators and chat groups, unless the institute has one of this name. */
 function add(caller: Caller, name: string) {
   const { organisation } = caller;
   if (isBranchNameTaken(organisation, name)) return duplicate;

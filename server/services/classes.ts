@@ -1,4 +1,4 @@
-/** Classes, sections and subjects: three lists of names. Those of a coaching institute's courses are the same. */
+/** Handlers for classes, their sections and subjects. The courses of a coaching institute are stored as classes too. */
 import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -23,7 +23,7 @@ import { invalid, noSession } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/* What classes and courses have in common. */
+/* Shared by classes and courses. */
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
   if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
@@ -33,7 +33,7 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
   announceClassChange(caller, id);
   return {};
 }
-/** The groups of what is deleted go with it. */
+/** Deletes a class or section together with its chat groups, unless it is in use. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const refusal = removeUnused(table, id);
   if (!('errorCode' in refusal)) announceClassChange(caller, classId);

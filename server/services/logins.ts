@@ -13,7 +13,7 @@ import { serve } from '../remoting.ts';
 const isPeriod = (text: string): text is keyof typeof periods => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
 
-const everybodyCame = refuse('They have all signed in');
+const allSignedIn = refuse('They have all signed in');
 const noMail = refuse('None of them has given a mail address');
 
 serve(loginService, {
@@ -25,6 +25,7 @@ serve(loginService, {
         rows: allPlacesOf(caller, session).map(place => ({
           class: place.className,
           name: place.name ?? '',
+          // In the row of a section this column holds the section's id.
           last: place.id,
           students: place.students,
           classId: place.class,
@@ -35,8 +36,8 @@ serve(loginService, {
     }
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
-    const none = { class: null, students: null, classId: null, active: null, key: null };
-    return { rows: silentIn(caller, place, since, session).map(({ name, last }) => ({ ...none, name, last })) };
+    const emptyColumns = { class: null, students: null, classId: null, active: null, key: null };
+    return { rows: silentIn(caller, place, since, session).map(({ name, last }) => ({ ...emptyColumns, name, last })) };
   },
 
   remind(caller, { places: keys, period, text, sms, session }) {
@@ -46,7 +47,7 @@ serve(loginService, {
     const silent = places.flatMap(place =>
       place ? silentIn(caller, place, lastSilentDay(caller, period, sessionOf(caller, place.session)), session) : [],
     );
-    if (!silent.length) return everybodyCame;
+    if (!silent.length) return allSignedIn;
     const people = reachAccounts(silent.map(({ account }) => account));
     const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
     if (!sms && !addresses.length) return noMail;

@@ -1,4 +1,4 @@
-/** The people of a branch: what forms send becomes names, numbers and details here. */
+/** Handlers for the people of a branch and for the places where students are listed. */
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { roles } from '../../contract/records.ts';
@@ -66,7 +66,10 @@ serve(placeService, {
   },
 });
 
-/** A mistyped number would give the account to a stranger: it counts once its owner has read a password there. */
+/**
+ * Calls `save` once the caller has proved a phone number: a mistyped one would give the account to a stranger. Without
+ * a `code`, a one-time password is sent to the number first. `what` ends that message: "123456 is the password to ...".
+ */
 async function onceProved<T extends object>(
   caller: Caller,
   { phone, what, code }: Record<'phone' | 'what' | 'code', string>,
@@ -79,9 +82,11 @@ async function onceProved<T extends object>(
     const others = accountsOf(caller.phone).length - 1;
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
-  const sent = await tryConfirmation(caller, what, code);
-  return () => (sent && useConfirmation(caller, what, sent) ? save() : { errorCode: activityCodes.otherOtp });
+  const confirmation = await tryConfirmation(caller, what, code);
+  return () =>
+    confirmation && useConfirmation(caller, what, confirmation) ? save() : { errorCode: activityCodes.otherOtp };
 }
+/** Saves a new number that callers sign in with themselves, and keeps this device signed in with it. */
 const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => object) =>
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
     const saved = save();
@@ -102,16 +107,16 @@ serve(peopleService, {
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
-    // A page that names the same place twice may show an old one: only a change moves the student.
+    // Two equal places mean that the office chose no other one. The page may be old, so they move nobody.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
-    // Into another academic session students are promoted, into other batches they are added.
+    // Here students only move within their academic session. They get to a later one by promotion, and join batches.
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
     const save = () => {
       const refusal = changeMember(caller, member, entered, changed, newPlace);
       if (refusal) return refusal;
-      // The institute's file names the staff whom it trusts by name and number.
+      // The institute's file names some colleagues by name and number: it may fit another person now.
       if (!isStudent(member)) reapplyFile(caller.organisation);
-      // Whoever saves the own number again has heard no answer when it changed, and signs in with it since.
+      // When the first reply was lost, the caller saves the same number again and still needs its key to sign in.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
       return { number: isOwnNumber ? personKey(entered.phone) : undefined };
     };
@@ -149,7 +154,7 @@ serve(peopleService, {
   },
 
   endMember(caller, { member, ends }) {
-    // Somebody has to be left who can take people back.
+    // Nobody ends their own account: somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
     if (!ends) return takeBack(caller, member) ?? {};
     terminate(caller, member);

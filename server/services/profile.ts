@@ -1,4 +1,4 @@
-/** Finding people, and the profile of a student. */
+/** Handlers for the search for people and the profile of a student. */
 import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
 import { profileService, sessionIdIn, sessionText } from '../../contract/services/people.ts';
@@ -21,7 +21,7 @@ import {
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** The opaque id of somebody, as profiles are asked for. */
+/** The opaque id with which pages ask for a person's profile. */
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
 const personRow = (person: KnownPerson) => ({
@@ -32,27 +32,28 @@ const personRow = (person: KnownPerson) => ({
   classId: person.class,
 });
 
-/** The academic session that a page works in, or the one that runs. */
-const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
+/** The academic session that a page works in, or the one that runs when the page names none. */
+const sessionOrRunning = (caller: Caller, id: string) =>
+  sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
 
 serve(profileService, {
   search(caller, { text: typed, session: sent }) {
-    const session = sessionOr(caller, sessionIdIn(sent));
+    const session = sessionOrRunning(caller, sessionIdIn(sent));
     const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
-      people: found.map(one => ({
-        ...personRow(one),
-        role: one.role,
-        className: one.className,
-        placeName: one.sectionName,
-        phones: phonesOf(one),
+      people: found.map(person => ({
+        ...personRow(person),
+        role: person.role,
+        className: person.className,
+        placeName: person.sectionName,
+        phones: phonesOf(person),
       })),
       session: session ? sessionText(session) : '',
     };
   },
 
   student(caller, { student, session: sessionId }) {
-    const session = sessionOr(caller, sessionId);
+    const session = sessionOrRunning(caller, sessionId);
     const profile = profileOf(student);
     return {
       students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],

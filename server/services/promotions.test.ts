@@ -10,11 +10,13 @@ import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 before(openDemo);
 
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
+/** The promotion of these tests, if this person's community shows it. */
 const find = async (who: ActingPerson) =>
   (await who.service(communityService).newPosts({ newest: '0' })).promotions.find(({ heading }) =>
     heading.startsWith(banner.heading),
   );
-const heard = async (who: ActingPerson) => {
+/** How often the promotion's announcement stands in a person's feed. */
+const countNews = async (who: ActingPerson) => {
   const feed = who.service(feedService);
   const read = who.account.role === 'S' ? feed.studentFeed : feed.staffFeed;
   return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
@@ -28,7 +30,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   const omar = actAs('9000000009');
   const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await find(who))));
   const own = asha.service(promotionService);
-  const others = leela.service(promotionService);
+  const otherBranch = leela.service(promotionService);
 
   const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
@@ -36,17 +38,17 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   await own.publishPromotion({ promotion: id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
   await own.announce({ promotion: id, text: 'Come early' });
-  assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
+  assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(countNews)), [1, 1, 1, 0, 0]);
 
   await own.changePromotion({ ...banner, reach: asha.account.organisation, promotion: id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
-  // Another branch reads it, and changes nothing.
+  // People of another branch can read the promotion but not change it.
   const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
-  assert.equal((await others.page({ promotion: id })).details[0]?.heading, 'Tea');
+  assert.equal((await otherBranch.page({ promotion: id })).details[0]?.heading, 'Tea');
   for (const call of [
-    others.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
-    others.publishPromotion({ promotion: id, published: false }),
-    others.deleteDetail({ detail }),
+    otherBranch.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
+    otherBranch.publishPromotion({ promotion: id, published: false }),
+    otherBranch.deleteDetail({ detail }),
     nina.service(promotionService).deletePromotion({ promotion: id }),
     omar.service(promotionService).page({ promotion: id }),
   ])

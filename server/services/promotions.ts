@@ -28,7 +28,7 @@ import {
 import { invalid, outdated, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const isContact = ({ phone, mail }: ContactFields) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
+const isValidContact = ({ phone, mail }: ContactFields) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
 
 serve(promotionService, {
   addPromotion: (caller, banner) => ({ id: addPromotion(caller, banner) }),
@@ -67,11 +67,11 @@ serve(promotionService, {
   },
 
   addContact(_, { promotion, ...contact }) {
-    if (!isContact(contact)) return invalid;
+    if (!isValidContact(contact)) return invalid;
     return { id: addContact(promotion, contact) };
   },
   changeContact(_, { contact, changed, seen, ...entered }) {
-    if (!isContact(entered)) return invalid;
+    if (!isValidContact(entered)) return invalid;
     const merged = withSeenChanges(contact, entered, changed, seen);
     if (!merged) return outdated;
     changeContact(contact, merged);

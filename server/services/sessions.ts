@@ -1,4 +1,4 @@
-/** Academic sessions, from the first to the next. */
+/** Handlers for academic sessions, and for the promotion of students from one to the next. */
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
@@ -16,7 +16,10 @@ import {
 } from '../domain/sessions.ts';
 import { serve } from '../remoting.ts';
 
-/** Told in place of "done": otherwise the office would look for the students in the class that it has chosen now. */
+/**
+ * Refuses to promote a section whose students are all in other classes already. After a mere "done" the office would
+ * look for them in the class that it has just chosen.
+ */
 const promotedBefore = (place: string) =>
   refuse(`${place} has been promoted to another class before. Its students can be moved in their details.`);
 
@@ -52,14 +55,14 @@ serve(sessionService, {
   },
 
   promoteStudents(caller, { from, to, target, charges }) {
-    const steps = from.flatMap((place, at) => (to[at] ? [{ from: place, to: to[at] }] : []));
+    const steps = from.flatMap((place, index) => (to[index] ? [{ from: place, to: to[index] }] : []));
     const leadsToTarget = ({ from, to }: Step) => {
       const source = sessionOf(caller, from.session);
       return !!source && source.starts < target.starts && to.session === target.id;
     };
     if (from.length !== to.length || !steps.length || !steps.every(leadsToTarget)) return invalid;
-    const gone = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
-    if (gone) return promotedBefore(placeName(gone));
+    const promotedPlace = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
+    if (promotedPlace) return promotedBefore(placeName(promotedPlace));
     promote(caller, steps, target, charges);
     return {};
   },

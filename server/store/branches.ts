@@ -1,7 +1,7 @@
-/** The branches of an institute, where they are and how they are reached. */
+/** The branches of an institute and their addresses. */
 export const branches = `
--- A branch pays its SMS in advance: each that it sends takes one away. It holds back whoever has owed "held_from" for
--- "held_after" days; without an amount it holds back nobody.
+-- "sms_left" is how many SMS the branch has paid for and not sent yet. Students who have owed the amount "held_from"
+-- for "held_after" days can't use the app. If "held_from" is null, debts keep nobody out.
 create table branch(
   id integer primary key, organisation integer not null references organisation, name text not null,
   head integer not null default 0, active integer not null default 1, sms_left integer not null default 1000,
@@ -11,7 +11,7 @@ create table branch_details(
   branch integer primary key references branch on delete cascade, code text not null, mail text not null,
   phone text not null, address text not null, postcode text not null, city text not null, state text not null,
   country text not null);
--- Those that the institute's file names.
+-- The branches that the institute's file names.
 create table institute_branch(
   branch integer primary key references branch, name text not null, administrators text not null default '',
   sms_bought integer not null default 1000);

@@ -1,9 +1,9 @@
 /**
- * The head branch keeps the academic sessions and their classes for the whole institute; each branch has sections of its
- * own. A coaching institute's courses are classes without a session, and its batches are sections.
+ * The head branch keeps the academic sessions and their classes for the whole institute; each branch has sections of
+ * its own. A coaching institute's courses are classes without a session, and its batches are sections.
  */
 export const classes = `
--- Status "P" is published, "W" waits.
+-- "status" is "P" for a session that is switched on, and "W" for one that waits.
 create table academic_session(
   id integer primary key, branch integer not null references branch, name text not null,
   starts text not null, ends text not null, status text not null default 'P',
@@ -19,7 +19,7 @@ create table section(
   id integer primary key, class integer not null references class, branch integer references branch, name text not null);
 create index section_of on section(class);
 create index section_in on section(branch, class);
--- "graded": marked in grades instead of numbers.
+-- "graded" is 1 for a subject that is marked in grades instead of numbers.
 create table subject(
   id integer primary key, branch integer not null references branch, class integer references class on delete cascade,
   name text not null, graded integer not null default 0);

@@ -1,4 +1,4 @@
-/** Papers that a branch keeps of its people. */
+/** Documents that a branch keeps about its people. */
 import { watchFiles } from './files.ts';
 
 export const documents = `

@@ -1,8 +1,8 @@
-/** The people, their accounts, and what a branch knows of them. */
+/** People, their accounts, and the details that a branch keeps about them. */
 import { watchFiles } from './files.ts';
 
 export const people = `
--- A mobile number signs in; it can stand for several persons, and each has accounts.
+-- People sign in with a mobile number. Several persons can share one, and each person has accounts.
 create table phone(
   number text primary key, pin text, pin_failures integer not null default 0) without rowid;
 create table person(
@@ -22,13 +22,13 @@ create table details(
   account integer primary key references account on delete cascade, other text, mail text, gender text, birth text,
   mother text, father text, address text, postcode text, blood text, admission_id text, admitted text);
 create index admitted_as on details(admission_id);
--- Who left keeps all records, can come back, and can leave again.
+-- People who leave keep their records. They can come back and leave again, so one account can have several rows.
 create table termination(
   id integer primary key, account integer not null references account on delete cascade, day text not null,
   reason text not null default '', author integer references account on delete set null);
 create index termination_of on termination(account);
 create index termination_by_author on termination(author) where author is not null;
--- What staff wrote about a student.
+-- Remarks of staff about a student.
 create table remark(
   id integer primary key, student integer not null references account on delete cascade,
   author integer not null references account on delete cascade, text text not null, time integer not null);

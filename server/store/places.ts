@@ -1,4 +1,4 @@
-/** Who is in which class, and where students belong today. */
+/** In which classes students are and were, and where each of them belongs today. */
 export const places = `
 -- A school's student is in one class of each session, a coaching student in any number of batches.
 create table enrolment(
@@ -13,14 +13,14 @@ create index enrolment_of on enrolment(account);
 create index enrolled_section on enrolment(section) where section is not null;
 `;
 
-/** Views hold nothing: the step that changes them makes them anew. */
+/** Views hold no data, so a step that changes them drops and creates them again. */
 export const placesToday = `
 drop view if exists belongs;
 drop view if exists running_session;
 
--- The session in which a branch works today. A year that has begun with its students stays the running one, whatever is
--- switched off: nobody loses their class by a tap. The one before has students as well, from a school's second year on.
--- Holidays between two years belong to the later one, which new pupils join.
+-- The academic session in which a branch works today. Once a session with students has begun it stays the running one,
+-- even if somebody switches it off: nobody may lose their class by a tap. Earlier sessions have students too, so the
+-- latest one counts. Holidays between two sessions belong to the later one, which new pupils join.
 create view running_session as
   select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
     select id from academic_session s
@@ -31,9 +31,9 @@ create view running_session as
         then starts else '' end desc,
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 
--- The places of each student today: every batch of a coaching student; in a school the class of the newest session that
--- has begun, so that nobody is without one before they are promoted. Each student's is found by looking once, not for
--- every year, which session runs.
+-- The places of each student today. A coaching student has all batches that he or she is in. A pupil of a school has
+-- the class of the newest session that has begun, so that nobody is without a class before being promoted. The running
+-- session is looked up once for a pupil, not once for each of the pupil's years.
 create view belongs as
   select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
   where e.ended = 0 and (e.academic_session is null or e.id = (

@@ -1,8 +1,8 @@
-/** Banners of a branch, and what stands on the page behind each. */
+/** Promotions: the banners of a branch, each with a page of details, contacts and pictures. */
 import { watchFiles } from './files.ts';
 
 export const promotions = `
--- For its branch or, "everywhere", for the whole institute. "pictures" is a list of files.
+-- "everywhere" is 1 for a promotion that all branches of the institute show. "pictures" is a stored list of files.
 create table promotion(
   id integer primary key, branch integer not null references branch on delete cascade,
   everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,
@@ -17,7 +17,7 @@ create table promotion_contact(
   id integer primary key, promotion integer not null references promotion on delete cascade, remark text not null,
   name text not null, phone text not null, mail text not null);
 create index promotion_contact_of on promotion_contact(promotion);
--- What its audience was told about it.
+-- Messages about a promotion, which its audience has got.
 create table promotion_message(
   id integer primary key, promotion integer not null references promotion on delete cascade, text text not null,
   time integer not null);

@@ -1,4 +1,6 @@
-/** How soon somebody is found in a large branch, from the tap or the last key to what is drawn. */
+/**
+ * Measures, in a large branch, how long the list of a section and a search take from the tap or key to the drawn names.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,17 +10,17 @@ import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
 const students = 2000;
-const inSection = 60;
+const studentsInSection = 60;
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
 const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
 
-/** Sections of the running session's first class, each with as many students. */
+/** Adds sections to the first class of the running session, and fills each with students. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
   database.function('today', () => new Date().toISOString().slice(0, 10));
   const insert = (sql: string, ...values: unknown[]) => Number(database.prepare(sql).run(...values).lastInsertRowid);
-  const { id: of, session } = database
+  const { id: classId, session } = database
     .prepare(
       `select c.id, y.id session from running_session y join class c on c.academic_session = y.id
        where y.branch = 1 order by c.position limit 1`,
@@ -29,8 +31,12 @@ function fillBranch(data: string) {
   database.transaction(() => {
     let section = 0;
     for (let n = 0; n < students; n++) {
-      if (n % inSection === 0)
-        section = insert('insert into section(class, branch, name) values (?, 1, ?)', of, `Z${10 + n / inSection}`);
+      if (n % studentsInSection === 0)
+        section = insert(
+          'insert into section(class, branch, name) values (?, 1, ?)',
+          classId,
+          `Z${10 + n / studentsInSection}`,
+        );
       const phone = String(8_000_000_000 + n);
       insert('insert into phone(number) values (?)', phone);
       const names = [first[n % first.length], last[Math.floor(n / first.length) % last.length]];
@@ -40,7 +46,7 @@ function fillBranch(data: string) {
         'insert into enrolment(account, academic_session, class, section) values (?, ?, ?, ?)',
         account,
         session,
-        of,
+        classId,
         section,
       );
     }
@@ -59,8 +65,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const home = await asha.go('Erp');
   const frame = asha.frame('/notification/');
 
-  /** Milliseconds in the page from doing something to a list that holds a text. */
-  const drawn = (what: { tap?: string; type?: string; list: string; row: string }) =>
+  /**
+   * Taps a button or types into the search, and measures the milliseconds until `list` shows a row with the text `row`.
+   */
+  const measure = (step: { tap?: string; type?: string; list: string; row: string }) =>
     frame.evaluate(
       ({ tap, type, list, row }) =>
         new Promise<number>(done => {
@@ -80,13 +88,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
             field.dispatchEvent(new InputEvent('input', { bubbles: true }));
           }
         }),
-      what,
+      step,
     );
   const lists: number[] = [];
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Student' }).click();
   for (const section of ['Z11', 'Z12', 'Z13', 'Z14', 'Z15', 'Z16', 'Z17']) {
     await home.getByRole('button', { name: `- ${section}` }).waitFor();
-    lists.push(await drawn({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));
+    lists.push(await measure({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));
     await home.getByRole('button', { name: 'Back' }).click();
   }
   await home.getByRole('button', { name: 'Back' }).click();
@@ -101,12 +109,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     my: 'Myra',
     pa: 'Pari',
   }))
-    searches.push(await drawn({ type, list: 'Student List', row }));
+    searches.push(await measure({ type, list: 'Student List', row }));
   await browser.close();
   await server.end();
   rmSync(data, { recursive: true, force: true });
   return [
-    [`list of a section of ${inSection} in a branch of ${students} students`, median(lists), 'ms'],
+    [`list of a section of ${studentsInSection} in a branch of ${students} students`, median(lists), 'ms'],
     ['somebody found there by two letters', median(searches), 'ms'],
   ];
 }

@@ -192,7 +192,7 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
   add: async name => (await ask(saved(), { cover: true })) && { id: name, name, open: false },
   rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { cover: true }),
   remove: () => ask(saved(), { cover: true, done: texts.deleted }),
-  switches: [{ label: 'Open', on: one => one.open, flip: async one => ({ open: !one.open }) }],
+  switches: [{ label: 'Open', isOn: one => one.open, flip: async one => ({ open: !one.open }) }],
 });
 async function openNames() {
   await classes.load(async () => [{ id: '8', name: '8', open: true }]);

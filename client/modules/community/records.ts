@@ -1,5 +1,6 @@
 /**
- * Posts and pages: one record of each, drawn wherever it appears, so that all its copies agree. Feeds are lists of ids.
+ * The posts and pages that this page knows. Every screen draws the same record of a post, so all of them show the same.
+ * A feed is a list of post ids.
  */
 import { type Attachment, readStoredList } from '../../../contract/attachments.ts';
 import {
@@ -19,28 +20,30 @@ import { redraw, store } from '../../kit/draw.ts';
 export const community = serviceOf(communityService);
 
 export interface Comment extends CommentRow {
+  /** When it was written. */
   at: Date;
 }
 export interface Post
   extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
+  /** When it was written. */
   at: Date;
   files: readonly Attachment[];
   video: { link: string; picture: string } | undefined;
   loves: number;
   comments: number;
-  /** The server knows that this person loves it. */
+  /** Whether the person loves the post, as the server has stored it. */
   loved: boolean;
-  /** A love is on its way: the heart is filled already, and empties again when the server says no. */
+  /** True while a love is being sent. The heart is filled already, and empties again if the server refuses. */
   loving: boolean;
   website: boolean;
-  /** The comments on view. */
+  /** The comments that are open below the post. */
   thread: Comment[] | undefined;
-  /** How many comments there are with the one that was sent and had no answer yet. */
+  /** The number of comments, including one that was sent but not confirmed by the server yet. */
   countSent: number | undefined;
-  /** The text is longer than what shows of it at first. */
+  /** Whether the text is too long to be shown whole at first. */
   isLong: boolean;
   isUnfolded: boolean;
-  /** The number of the last change that this device made to the counts: older replies don't know of it. */
+  /** The `nextNumber` of this device's last change to the counts. Replies to earlier calls don't include it. */
   changedAt: number;
 }
 export type Page = PageRow;
@@ -55,14 +58,14 @@ export const posts = new Map<string, Post>();
 const deleted = new Set<string>();
 
 let lastNumber = 0;
-/** Numbers questions and changes in their order: a reply knows nothing of what was changed after its question. */
+/** Numbers calls and changes in their order: the reply to a call doesn't include changes with a higher number. */
 export const nextNumber = () => ++lastNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 
 export const isLoved = (post: Post) => post.loved || post.loving || state.loves.has(post.id);
 
-/** A record of a row that the server sent or the device kept. */
+/** Makes a post from a row that the server has sent or the device has stored. */
 export function toPost(row: PostRow): Post {
   const [text = '', link = '', picture = ''] = row.text.split(videoJoiner);
   return store({
@@ -81,7 +84,7 @@ export function toPost(row: PostRow): Post {
 }
 const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
-/** Keeps the posts of a reply to question number `asked`, and answers their ids in the same order. */
+/** Stores the posts of a reply and returns their ids in the same order. `asked` is the `nextNumber` of the call. */
 export function keepPosts(rows: readonly PostRow[], asked: number) {
   const kept = rows.filter(row => !deleted.has(row.id));
   for (const row of kept) {
@@ -97,7 +100,7 @@ export function forgetPost(post: Post) {
   redraw();
   fillShortFeeds();
 }
-/** Older posts come while somebody scrolls. A feed that became too short for that gets them here. */
+/** Scrolling loads older posts. A feed that has become too short to be scrolled gets them here. */
 export function fillShortFeeds() {
   for (const feed of [homeFeed, ...pageFeeds]) {
     if (postsOf(feed).length < postsAtOnce) void loadOlder(feed);
@@ -105,16 +108,16 @@ export function fillShortFeeds() {
 }
 
 export interface Feed {
-  /** Newest first. */
+  /** The ids of the posts, newest first. */
   ids: string[];
-  /** Keys of the pages that it shows; none means all. */
+  /** The keys of the pages whose posts the feed shows. An empty list means all pages. */
   pages: string[];
-  /** The feed of one person: `pages` has the key of that person. */
+  /** True for the feed of a single person, whose key stands in `pages` then. */
   personal?: boolean;
   loading: boolean;
-  /** The server has nothing older. */
+  /** True when the server has no older posts. */
   ended: boolean;
-  /** The key of the oldest post that it had, also once all are deleted. */
+  /** The key of the oldest post. It stays when all posts were deleted, because older ones are asked for with it. */
   oldest: string;
 }
 export const createFeed = (...pages: string[]): Feed =>
@@ -125,7 +128,7 @@ export const homeFeed = createFeed();
 export const pageFeeds = new Set<Feed>();
 export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
 
-/** Each post once, wherever it came from; later posts have higher ids. */
+/** Adds posts to a feed, each only once. Later posts have higher ids, so the newest come first. */
 export function addTo(feed: Feed, ids: readonly string[]) {
   feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
   feed.oldest = postsOf(feed).at(-1)?.key ?? feed.oldest;
@@ -156,7 +159,7 @@ export async function loadOlder(feed: Feed) {
   addTo(feed, keepPosts(reply.posts, asked));
 }
 
-/** Loads more before the reader has come to the end; `ahead` in pixels. */
+/** A scroll handler that calls `load` when fewer than `ahead` pixels are left below the visible part. */
 export const nearEnd = (load: () => unknown, ahead: number) => (event: Event) => {
   const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
   if (scrollTop + clientHeight > scrollHeight - ahead) void load();

@@ -1,4 +1,4 @@
-/** What this person may do in the community. The server checks it again; here it decides what is offered. */
+/** What the person may do in the community. Screens offer nothing else, and the server checks each call as well. */
 import { tokenOf, tokensOf } from '../../../contract/rights.ts';
 import { hiddenKinds, isMainPage } from '../../../contract/services/community.ts';
 import { account, isAdmin, isStudent, mayUse } from '../../frame/session.ts';
@@ -7,14 +7,14 @@ import { store } from '../../kit/draw.ts';
 import { community, type Page, type Post, state } from './records.ts';
 
 const rightsOf = (access: string | null) => ({
-  /** Runs the pages: an administrator, or staff with the right to. */
+  /** Whether the person runs the pages, as administrators and staff with that right do. */
   manages: isAdmin || tokensOf(access).includes(tokenOf('share')),
-  /** "NA" is the access of staff who may do nothing but read. */
+  /** Whether the person may write posts. Staff with the access "NA" may only read. */
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
 export const rights = store(rightsOf(mayUse('share') ? tokenOf('share') : account.access));
 
-/** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
+/** Loads the current rights. Resolves to the person's details if the person still has to confirm them. */
 export async function loadRights() {
   const reply = await quietly(community.contacts, {});
   if (!reply) return undefined;
@@ -24,6 +24,7 @@ export async function loadRights() {
 
 export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
+/** Whether the page belongs to the person's branch or institute. */
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
 /** The main page of the whole institute, which nobody can change or delete. */
 export const isInstitutePage = (page: Page) =>

@@ -20,7 +20,7 @@ const branches = createNames<Branch>({
   switches: [
     {
       label: ({ active }) => (active ? 'Active' : 'Inactive'),
-      on: ({ active }) => active,
+      isOn: ({ active }) => active,
       async flip({ id, name, active }) {
         if (!(await askSure(`${active ? 'Deactivate' : 'Activate'}: ${name}`))) return undefined;
         const saved = await ask(server.switchBranch({ branch: id, active: !active }), { done: texts.updated });

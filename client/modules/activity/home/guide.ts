@@ -1,4 +1,4 @@
-/** What to do first: in an institute where nobody learns yet, and in a new school year. */
+/** The steps that the home suggests to an institute without students, and at the start of a new school year. */
 import { html } from 'lit-html';
 import { isAdmin, isSchool } from '../../../frame/session.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -13,7 +13,7 @@ interface Step {
   done: boolean;
   open: (() => unknown) | undefined;
 }
-const classes = () => import('../classes/classes.ts');
+const loadClassScreens = () => import('../classes/classes.ts');
 
 const staff = (): Step => ({
   label: 'Staff',
@@ -39,26 +39,26 @@ const schoolSteps = (): Step[] => [
     label: 'Classes',
     hint: 'Those of this year',
     done: institute.classes.length > 0,
-    open: async () => (await classes()).showClasses(),
+    open: async () => (await loadClassScreens()).showClasses(),
   },
   {
     label: 'Sections',
     hint: 'The groups of each class, as A and B',
     done: !!institute.figures?.sections,
-    open: async () => (await classes()).showSections(),
+    open: async () => (await loadClassScreens()).showSections(),
   },
   {
     label: 'Subjects',
     hint: 'Homework and marks are given in them',
     done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => subjects),
-    open: async () => (await classes()).showSubjects(),
+    open: async () => (await loadClassScreens()).showSubjects(),
   },
   staff(),
   {
     label: 'Teachers',
     hint: 'Who takes attendance and gives homework in each class',
     done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => !untaught),
-    open: async () => (await classes()).showTeachers(),
+    open: async () => (await loadClassScreens()).showTeachers(),
   },
   firstStudent,
 ];
@@ -79,8 +79,8 @@ const coachingSteps = (): Step[] => [
   firstStudent,
 ];
 
-/** At the turn of the year, as long as anybody is left in a class of the last one. */
-const newYear = (): Step[] => [
+/** Suggested at the turn of the year, as long as students are left in the classes of the last one. */
+const newYearSteps = (): Step[] => [
   {
     label: 'Session',
     hint: 'The new school year, with the classes of the last one',
@@ -97,8 +97,8 @@ const newYear = (): Step[] => [
 
 export function guide() {
   const { figures, session, waiting, isOffice } = institute;
-  if (waiting) return steps('A new school year', newYear());
-  // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
+  if (waiting) return steps('A new school year', newYearSteps());
+  // `figures` is undefined until the home has loaded. A session that is not the current one needs no setting up.
   if (!isAdmin || isOffice || figures?.students !== 0 || session?.current === null) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
 }
@@ -109,9 +109,9 @@ function steps(title: string, all: readonly Step[]) {
     <ol>${all.map(
       (
         { label, hint, done, open },
-        at,
-      ) => html`<li><button class="row" @click=${open} aria-current=${at === next ? 'step' : 'false'}>
-        <span class="step">${done ? icon('check') : at + 1}</span>
+        index,
+      ) => html`<li><button class="row" @click=${open} aria-current=${index === next ? 'step' : 'false'}>
+        <span class="step">${done ? icon('check') : index + 1}</span>
         <span class="text"><b>${label}</b><small>${done ? 'Done' : hint}</small></span>${icon('next')}</button></li>`,
     )}</ol></section>`;
 }

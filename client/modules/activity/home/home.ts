@@ -24,7 +24,7 @@ export function showActivity() {
 }
 
 function figureText(value: string | number | null | undefined, isMoney = false) {
-  // The figures come with the first answer.
+  // A dash stands in place of each figure until the home has loaded.
   if (value == null) return '–';
   if (!isMoney) return value;
   return isSchool ? shortAmount(value) : amount(value);
@@ -57,9 +57,12 @@ function tabs(): Tab[] {
   return [...shown('tab'), ...(shown('more').length ? [more] : [])];
 }
 const openTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
-/** With large letters the tabs can stand so low that what they show lies below the screen. */
+/**
+ * With large letters the row of tabs can lie so low that the chosen tab's content is below the screen. Below this part
+ * of the screen's height, a tap on a tab scrolls the row to the top.
+ */
 const lowestBar = 0.6;
-const choose = (name: Tab['name']) => async (event: Event) => {
+const chooseTab = (name: Tab['name']) => async (event: Event) => {
   const bar = (event.currentTarget as Element).parentElement!;
   state.tab = name;
   await drawn();
@@ -68,15 +71,15 @@ const choose = (name: Tab['name']) => async (event: Event) => {
 const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
-    : html`<button role="tab" aria-selected=${name === state.tab} @click=${choose(name)}>${label}</button>`;
+    : html`<button role="tab" aria-selected=${name === state.tab} @click=${chooseTab(name)}>${label}</button>`;
 
-/** The menu of a wide window has the order that offices know. What is not named here stands at the end. */
-const order: readonly EntryName[] = [
+/** The entries of a wide window's menu, in the order that offices are used to. Any other entry follows at the end. */
+const menuOrder: readonly EntryName[] = [
   ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
   ...(['ownResults', 'ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions'] as const),
   ...(['branches', 'courses', 'setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];
-const placeInMenu = ({ name }: { name: EntryName }) => order.indexOf(name) + 1 || order.length + 1;
+const placeInMenu = ({ name }: { name: EntryName }) => menuOrder.indexOf(name) + 1 || menuOrder.length + 1;
 
 type Named<Entry> = Entry & { name: EntryName };
 function tabInMenu({ name, label, open }: Named<TabEntry>) {
@@ -89,13 +92,13 @@ function tabInMenu({ name, label, open }: Named<TabEntry>) {
     },
     isShown: () => state.tab === name,
   };
-  // What the home counts can be opened from the menu as well.
+  // The lists behind the home's counters stand below "Home" in the menu.
   return name === 'activity' ? { ...tab, label: 'Home', entries: shown('counter') } : tab;
 }
-/** Where a phone asks which of several screens is meant, the menu has an entry for each. */
+/** An entry that opens several screens asks on a phone which one is meant; the menu lists each of them below it. */
 const actionInMenu = ({ name, label, menu = label, open, entries }: Named<ActionEntry>) =>
   entries ? { name, label: menu, entries } : { name, label: menu, open };
-/** The tabs with what the home counts, and what stands under "More". */
+/** The entries of a wide window's menu: the tabs of the home, and the actions of its tab "More". */
 export const menu = () =>
   [
     ...shown('tab').map(tabInMenu),
@@ -110,18 +113,21 @@ const refresh = {
   icon: 'refresh' as const,
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
-/** Beside the menu of a wide window a tab is a page of its own, without the rest of the home. Answers its title. */
-const ownPage = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
-const title = () => ownPage() || (institute.session?.name ?? 'ERP');
+/**
+ * In a wide window each tab but the first is a page of its own, without the figures and buttons of the home. This is
+ * the title of that page, or empty while the home is shown.
+ */
+const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
+const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
-  if (ownPage()) return titleOf(title());
+  if (tabPageTitle()) return titleOf(title());
   const session = html`<button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button>`;
   return html`<h1>${institute.session ? session : title()}</h1>${shown('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
   )}`;
 }
 
-// The student's class stands below the title, and may be another one by now.
+// The line below the title names the student's class, which can change while the home is open.
 onAccounts(redraw);
 
 export const home: Screen = {
@@ -131,12 +137,12 @@ export const home: Screen = {
   purpose: isStudent ? nameAndClass : branchOfSeveral(),
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && !isSchool ? undefined : refresh),
-  /** What was done on another screen changes the figures. */
+  /** Other screens can have changed the figures. A student's home has none. */
   refresh: () => isStudent || refreshInstitute(),
   view() {
     const open = openTab();
     return html`
-      ${ownPage() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
+      ${tabPageTitle() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
  ${WEB && open.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;

@@ -6,8 +6,8 @@ import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { institute, loadInstitute } from '../institute.ts';
 
 /**
- * Once the home is on view again it asks for its figures, still of the session before. So the chosen session is asked
- * for after that: the later call cancels the earlier one.
+ * Going back makes the home load the figures of the previous session again. The chosen session is loaded after that,
+ * because a later call cancels the earlier one.
  */
 async function choose(session: string) {
   await goBack();

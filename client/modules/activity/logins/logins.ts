@@ -34,10 +34,10 @@ const state = store({
 });
 
 /** `place` is the key of a section, or `allPlaces`. */
-const load = async (place: string, period: Period) =>
+const loadRows = async (place: string, period: Period) =>
   (await ask(server.logins({ place, period }), { cover: true }))?.rows;
 async function loadPeriod(period: Period) {
-  const rows = await load(allPlaces, period);
+  const rows = await loadRows(allPlaces, period);
   if (!rows) return false;
   state.period = period;
   state.sections = rows.map(({ class: className, name, key, students, active }) => ({
@@ -99,7 +99,7 @@ const silentRow = ({ name, last }: Student) => html`<li class="row"><span class=
 /** The students of a section who have not signed in. */
 async function openSection(section: Section) {
   const { key, name, students } = section;
-  const silent = await load(key, state.period);
+  const silent = await loadRows(key, state.period);
   if (!silent) return;
   const text = students ? 'They have all signed in' : 'No students yet';
   go({

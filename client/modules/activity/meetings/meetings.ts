@@ -57,9 +57,9 @@ const cycles = createNames<Cycle>({
   rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),
   remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { done: texts.deleted }),
   switches: [
-    { label: 'Act', on: ({ published }) => published, flip: flip('published') },
+    { label: 'Act', isOn: ({ published }) => published, flip: flip('published') },
     // The server allows one at a time.
-    { label: 'Allow', on: ({ open }) => open, flip: flip('open') },
+    { label: 'Allow', isOn: ({ open }) => open, flip: flip('open') },
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
 });

@@ -1,4 +1,4 @@
-/** The editor of a colleague's rights, drawn from the one table of rights. */
+/** The tab in which an administrator edits a colleague's rights. Its buttons come from the table of rights. */
 import { html } from 'lit-html';
 import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } from '../../../../contract/rights.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
@@ -13,15 +13,15 @@ import type { Part } from './member.ts';
 const server = serviceOf(peopleService);
 
 const groups: readonly { title: string; buttons: readonly AccessButton[] }[] = accessGroups;
-const shown = groups.map(({ title, buttons }) => ({
+const groupsOfInstitute = groups.map(({ title, buttons }) => ({
   title,
   buttons: buttons.filter(({ only = account.type }) => only === account.type),
 }));
 /** The stored text ends with the group of the modules, but the screen begins with it. */
-const groupsOnScreen = [shown.at(-1)!, ...shown.slice(0, -1)];
+const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
 
-/** The tab of somebody's rights. */
-export function accessOf(owner: string, access: string | null): Part {
+/** `member` is the id of the colleague, `access` the stored text of the rights. */
+export function accessOf(member: string, access: string | null): Part {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
   /** A button can give several rights at once: the first one tells whether it is marked. */
   const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
@@ -33,7 +33,7 @@ export function accessOf(owner: string, access: string | null): Part {
   /** The rights as they are marked now, in the text that is stored. */
   const markedAccess = () =>
     accessText([
-      ...shown.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
+      ...groupsOfInstitute.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
       ...[...state.marked].filter(isPersonal),
     ]);
   state.saved = markedAccess();
@@ -54,7 +54,7 @@ export function accessOf(owner: string, access: string | null): Part {
     const unchanged = marked.filter(token => !unanswered.has(token));
     const takenAway = [...unanswered].filter(token => !marked.includes(token));
     const before = accessText([...unchanged, ...takenAway]);
-    const call = server.changeRights({ member: owner, access, before });
+    const call = server.changeRights({ member, access, before });
     if (await ask(call, { done: texts.updated })) state.saved = access;
     if (!isInDoubt()) unanswered.clear();
   }

@@ -22,7 +22,7 @@ import { choosePlace, type Place, placeName } from './places.ts';
 const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
-/** Whether the server has proposed the admission id: then it is not typed. */
+/** True when the server has proposed the admission id: the office can't edit the field then. */
 const state = store({ isProposed: false });
 
 const form = createForm([
@@ -65,10 +65,10 @@ async function proposeId() {
   return true;
 }
 export async function admitTo(place: Place) {
-  // The choice of the fee stays for the next student: an office that charges none need not say so each time.
+  // Begins with the choice made for the student before: an office that charges no admission fee says so only once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
-  /** Opens the new student, once the form is left. */
+  /** Shows the student who was admitted. Called once the form has been left. */
   let openAdmitted: (() => unknown) | undefined;
   go(
     formScreen({
@@ -108,7 +108,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
       phones: joinPhones(phone, other),
       place: place.id,
       classId: place.classId,
-      // Today, as the server has it: a second try after midnight is still the same call.
+      // Empty for the server's today. A date would make a second try after midnight another call, and admit twice.
       day: '',
     },
     form,
@@ -116,7 +116,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   const codes = {
     [activityCodes.admissionIdTaken]() {
       if (!state.isProposed) return form.showProblem('admissionId', moduleTexts.admissionIdTaken);
-      // Somebody else has admitted a student meanwhile: the next id is there at once.
+      // A colleague has used the proposed id for another student meanwhile, so the next one is proposed.
       say(moduleTexts.admissionIdTaken);
       void proposeId();
     },

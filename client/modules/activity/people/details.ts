@@ -1,4 +1,4 @@
-/** What the office keeps of students and staff alike, and how a change of it is saved. */
+/** The details that the office keeps of both students and staff: the fields of their forms, and how they are saved. */
 import { roles } from '../../../../contract/records.ts';
 import { mail, mobile, personName, postcode, required, text } from '../../../../contract/rules.ts';
 import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
@@ -54,7 +54,7 @@ export const personalFields = [
   { name: 'address', label: 'Address', rule: text(0, 100) },
   { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6) },
   { name: 'gender', label: 'Gender', kind: 'select', options: genders },
-  // May be empty here: not everybody's is known.
+  // May be empty here, since the office doesn't know everybody's date of birth.
   { ...dateOfBirth, rule: text(0, 10) },
   bloodGroup,
 ] as const satisfies Field[];
@@ -74,28 +74,29 @@ interface Details {
   blood: string | null;
   postcode: string | null;
 }
-type Name = keyof Details;
-const names = [...detailFields, ...personalFields].map(({ name }) => name);
+type FieldName = keyof Details;
+const fieldNames = [...detailFields, ...personalFields].map(({ name }) => name);
 
-/** Somebody's details as the fields of a form hold them. */
+/** The texts with which the form begins that changes somebody's details. */
 export const entriesOf = (details: Details) =>
-  Object.fromEntries(names.map(name => [name, details[name] ?? ''])) as Record<Name, string>;
+  Object.fromEntries(fieldNames.map(name => [name, details[name] ?? ''])) as Record<FieldName, string>;
 
-/** A student's section, or class without sections, before and after the change: the same where it stays. */
+/** The ids of a student's place before and after the change. They are equal when the student doesn't move. */
 interface Move {
   from: string;
   to: string;
 }
-/** What calls send as the place of staff. */
+/** Sent in place of a section's id for staff, who have none. */
 const noPlace = -1;
 /**
- * Saves the fields that `changedFields` names, joined by ",": what colleagues have written into the others meanwhile stays.
- * Answers the changed fields as they are now. `move` is given for students alone.
+ * Saves the fields in `changedFields`, such as "name,phone". The other fields stay as they are stored, since colleagues
+ * may have changed them meanwhile. Resolves to the new values of the changed fields, or to undefined when nothing was
+ * saved. `move` is given for students alone.
  */
-export async function saveDetails(id: string, entered: Record<Name, string>, changedFields: string, move?: Move) {
+export async function saveDetails(id: string, entered: Record<FieldName, string>, changedFields: string, move?: Move) {
   const { first, last } = splitName(entered.name);
   const { name: _, phone, other, ...details } = entered;
-  const changed = names.filter(name => changedFields.split(',').includes(name));
+  const changed = fieldNames.filter(name => changedFields.split(',').includes(name));
   const isMoved = move?.from !== move?.to;
   if (!changed.length && !isMoved) {
     say(texts.nothingChanged, 'note');
@@ -112,12 +113,12 @@ export async function saveDetails(id: string, entered: Record<Name, string>, cha
       from: move?.from ?? noPlace,
       to: move?.to ?? noPlace,
       code,
-      // Without any name the server would take all fields as changed.
+      // The server takes an empty list as a change of all fields, so a mere move names a field of its own.
       changed: changed.join() || 'place',
     });
   const saved = await saveProved(phone, call);
   // The person has changed the number with which this device is signed in.
   if (saved?.number) tell('followNumber', saved.number);
-  const changes: Partial<Record<Name, string>> = { ...entered, name: `${first} ${last}`.trim() };
+  const changes: Partial<Record<FieldName, string>> = { ...entered, name: `${first} ${last}`.trim() };
   return saved && (Object.fromEntries(changed.map(name => [name, changes[name]])) as typeof changes);
 }

@@ -1,4 +1,4 @@
-/** Somebody's documents, each with its type. */
+/** The documents that the office keeps about a student or colleague, each with its type. */
 import { html } from 'lit-html';
 import {
   type DocumentType,
@@ -23,7 +23,7 @@ const server = serviceOf(peopleService);
 type Document = PersonDocument & { id: string };
 const documentTypes = labelled(documentTypeNames);
 
-/** Whoever adds a document is asked for its type. */
+/** Asks for the type of a document while it is being added. */
 const typeForm = createForm([
   {
     name: 'type',
@@ -34,10 +34,10 @@ const typeForm = createForm([
   },
 ]);
 
-/** The tab with somebody's documents: `found` are those that the server has. `module` is where new ones are filed. */
-export function documentsOf(owner: string, module: string, found: readonly PersonDocument[]): Part {
+/** The tab with the documents of a `member`. Uploads are filed under `module`, one of `uploadModules`. */
+export function documentsOf(member: string, module: string, stored: readonly PersonDocument[]): Part {
   const documents = createRecords<Document>();
-  documents.fill(found.map(one => ({ ...one, id: one.file })));
+  documents.fill(stored.map(document => ({ ...document, id: document.file })));
 
   const setType = (document: Document, type: DocumentType | '') =>
     type
@@ -67,7 +67,7 @@ export function documentsOf(owner: string, module: string, found: readonly Perso
         form: typeForm,
         async save({ id: file, name }, upload) {
           const type = typeForm.values.type as DocumentType;
-          const call = server.addDocument({ file, name, type, member: owner }, upload);
+          const call = server.addDocument({ file, name, type, member }, upload);
           const saved = await ask(call, { done: texts.updated });
           if (saved) documents.add({ id: file, file, name, type });
           return saved;

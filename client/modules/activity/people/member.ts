@@ -1,4 +1,4 @@
-/** A student or colleague on a screen of tabs under the photo: their details, their documents and what else there is. */
+/** The screen of a student or colleague: the photo, and below it tabs for the details, the documents and more. */
 import { html, type TemplateResult } from 'lit-html';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -15,13 +15,17 @@ import { uploadButtons } from '../../../kit/upload.ts';
 
 const server = serviceOf(peopleService);
 
-interface Pictured {
+interface PersonWithPhoto {
   id: string;
   name: string;
   photo: string | null;
 }
-/** The photo with the ways to another one; `changed` gets the new file's id. */
-export const portrait = ({ id, name, photo }: Pictured, module: string, changed: (photo: string) => unknown) => html`
+/** The photo and name, with buttons that change the photo. `changed` is called with the id of the new file. */
+export const portrait = (
+  { id, name, photo }: PersonWithPhoto,
+  module: string,
+  changed: (photo: string) => unknown,
+) => html`
   <div class="portrait">${avatar(name, photo && previewAddress(photo))}<b>${name}</b>
     ${uploadButtons('photo', {
       module,
@@ -33,30 +37,33 @@ export const portrait = ({ id, name, photo }: Pictured, module: string, changed:
       },
     })}</div>`;
 
-/** What a tab shows; its actions stand at the foot of the screen. */
+/** The content of one tab. Its actions stand at the foot of the screen while the tab is open. */
 export type Part = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'unsaved'>;
 interface MemberScreen {
   title: string;
+  /** Drawn above the tabs. */
   top(): TemplateResult;
+  /** The tabs by their labels. */
   parts: Record<string, Part>;
 }
 export function memberScreen({ title, top, parts }: MemberScreen): Screen {
-  const names = Object.keys(parts);
-  const state = store({ tab: names[0]! });
-  const open = () => parts[state.tab]!;
+  const labels = Object.keys(parts);
+  const state = store({ tab: labels[0]! });
+  const openPart = () => parts[state.tab]!;
   return {
     title,
     look: 'people',
     full: true,
-    actions: () => open().actions?.() ?? [],
+    actions: () => openPart().actions?.() ?? [],
     view: () =>
-      html`${top()}${tabBar(names, state.tab, tab => {
+      html`${top()}${tabBar(labels, state.tab, tab => {
         state.tab = tab;
-      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${open().view()}</div>`,
+      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${openPart().view()}</div>`,
     unsaved: () => Object.values(parts).some(part => part.unsaved?.()),
     async mayLeave() {
       for (const part of Object.values(parts)) {
-        if (!((await part.mayLeave?.()) ?? true)) return false;
+        const mayLeave = (await part.mayLeave?.()) ?? true;
+        if (!mayLeave) return false;
       }
       return true;
     },

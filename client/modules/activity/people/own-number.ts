@@ -1,4 +1,4 @@
-/** A number of one's own counts once its owner has read a password there. */
+/** People who change their own phone number prove the new one first, with a one-time password that is sent to it. */
 import { html } from 'lit-html';
 import { activityCodes } from '../../../../contract/codes.ts';
 import { digits } from '../../../../contract/rules.ts';
@@ -11,27 +11,27 @@ import { moduleTexts } from '../texts.ts';
 
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: digits(1, 6) }]);
 
-interface Asked {
+interface Question {
   title: string;
   number: string;
-  /** What the number is for from then on. */
+  /** Ends the sentence "Enter it ...", such as "to sign in with this number from now on". */
   purpose: string;
   /** The person has other accounts, which keep the old number. */
   hasOthers: boolean;
-  /** What was wrong with the last one. */
+  /** Why the password that was entered before was refused; empty at first. */
   problem: string;
 }
-/** Answers the password that came to the number, or nothing when the person gives up. */
-const askForCode = ({ title, number, purpose, hasOthers, problem }: Asked) =>
-  new Promise<string | undefined>(answer => {
+/** Asks for the one-time password that was sent to a number. Resolves to undefined when the person cancels. */
+const askForCode = ({ title, number, purpose, hasOthers, problem }: Question) =>
+  new Promise<string | undefined>(resolve => {
     form.reset();
-    const end = (code?: string) => {
+    const finish = (code?: string) => {
       close();
-      answer(code);
+      resolve(code);
     };
     const submit = (event: Event) => {
       event.preventDefault();
-      if (form.isValid()) end(form.read().code);
+      if (form.isValid()) finish(form.read().code);
     };
     const close = showOverlay(
       title,
@@ -39,20 +39,23 @@ const askForCode = ({ title, number, purpose, hasOthers, problem }: Asked) =>
         <p>A one-time password was sent to ${number}. Enter it ${purpose}.</p>
         ${hasOthers ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
         ${form.fields()}
-        <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
+        <div class="answers"><button type="button" class="main soft" @click=${() => finish()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
-      { ignoresTapsBeside: true, closed: () => answer(undefined) },
+      { ignoresTapsBeside: true, closed: () => resolve(undefined) },
     );
     if (problem) form.showProblem('code', problem);
     else void form.focus();
   });
 
 const newNumber = { title: 'New number', purpose: 'to sign in with this number from now on' };
-/** Saves what may need the password that came to a number. It is asked for until it is right. */
+/**
+ * Calls `save`. If the server first wants proof of the number, the person is asked for the one-time password that was
+ * sent there, and `save` is called again with it, until the password is right or the person cancels.
+ */
 export async function saveProved<T extends object>(
   number: string,
   save: (code?: string) => Promise<T>,
-  about: Pick<Asked, 'title' | 'purpose'> = newNumber,
+  about: Pick<Question, 'title' | 'purpose'> = newNumber,
 ) {
   let code: string | undefined;
   let hasOthers = false;

@@ -1,6 +1,6 @@
 /**
- * "My Profile": what the institute knows of the person, who can change the photo, confirm the other number and remove the
- * mail address here.
+ * "My Profile": what the institute knows about the person. Here people change their photo, confirm their second phone
+ * number and remove their mail address.
  */
 import './people.css';
 import { html } from 'lit-html';
@@ -24,23 +24,23 @@ const community = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
-function factsOf({ name, phone, other, mail, place, number, ...more }: Profile) {
-  const all = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
-  if (!isSchool) return all;
+function factsOf({ name, phone, other, mail, place, number, ...details }: Profile) {
+  const contact = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
+  if (!isSchool) return contact;
   return {
-    ...all,
+    ...contact,
     ...(isStudent && { 'Class - Section': place }),
     [isStudent ? 'Admission ID' : 'Emp ID']: number,
-    'Mother Name': more.mother,
-    'Father Name': more.father,
-    DOB: dateText(more.birth),
-    Gender: genderName(more.gender),
-    Address: more.address,
-    'Blood Group': more.bloodGroup,
+    'Mother Name': details.mother,
+    'Father Name': details.father,
+    DOB: dateText(details.birth),
+    Gender: genderName(details.gender),
+    Address: details.address,
+    'Blood Group': details.bloodGroup,
   };
 }
 
-/** Once the other number is confirmed, one-time passwords can go there too: somebody who lost the phone can sign in. */
+/** Confirms the second number. One-time passwords go there too then, so somebody who lost a phone can sign in. */
 async function proveOther(profile: Profile) {
   const call = (code?: string) => server.proveOther({ code });
   const purpose = 'to get your one-time passwords there too';

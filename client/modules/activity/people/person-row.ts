@@ -1,22 +1,22 @@
-/** Somebody in a list: a tap on the name opens, the phone calls. */
+/** A person in a list: a tap on the name opens the person, a tap on the phone calls. */
 import { html } from 'lit-html';
 import { avatar } from '../../../kit/avatar.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { dial, recordRow } from '../../../kit/records.ts';
 
-interface Somebody {
+interface ListedPerson {
   name: string;
   phone: string;
   other?: string | null;
   mail?: string | null;
   photo?: string | null;
-  /** Who has left. */
+  /** True for people who have left. */
   ended?: boolean | null;
 }
-export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown, current = false) =>
+export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, current = false) =>
   recordRow({
     current,
-    // Who was registered by number alone gives a name at the first sign-in.
+    // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,
     struck: !!ended,
@@ -25,10 +25,10 @@ export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => u
     open,
   });
 
-/** People in a table, at a desk. */
+/** The columns of a table of people, which a wide window shows in place of the rows. */
 export const contacts = {
-  Name: ({ name, phone, photo }: Somebody) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
-  Phone: ({ phone, other }: Somebody) => [phone, other].filter(Boolean).join(', '),
-  // A long address goes on under its beginning, so that the other columns keep their room.
-  Email: ({ mail }: Somebody) => mail?.split('@').map((part, at) => (at ? html`<wbr>@${part}` : part)),
+  Name: ({ name, phone, photo }: ListedPerson) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
+  Phone: ({ phone, other }: ListedPerson) => [phone, other].filter(Boolean).join(', '),
+  // A long address may break before its "@", so that the other columns keep their room.
+  Email: ({ mail }: ListedPerson) => mail?.split('@').map((part, index) => (index > 0 ? html`<wbr>@${part}` : part)),
 };

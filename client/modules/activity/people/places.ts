@@ -1,4 +1,4 @@
-/** Sections with their students, or a coaching institute's batches: the way to whatever is done for one of them. */
+/** The screen on which people choose a place: a section, a class without sections, or a coaching institute's batch. */
 import { html, nothing } from 'lit-html';
 import { type BatchPlace, enrolmentService } from '../../../../contract/services/enrolments.ts';
 import { placeService, type SchoolPlace } from '../../../../contract/services/people.ts';
@@ -20,19 +20,19 @@ import { may } from '../institute.ts';
 const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
 
-/** A batch also knows what joining it costs. */
+/** A batch also has the fees that a student pays for joining. */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 type List = 'used' | 'all';
-const read = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
+const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
-/** The places of the academic session on view, and the one that was opened last. */
+/** The places that the screen lists. `current` is the id of the one that was opened last. */
 export const places = store({ all: [] as Place[], current: '' });
-/** Reads the numbers of students anew: somebody may have come, gone or moved. */
+/** Loads the places again, since students may have come, left or moved. */
 async function refreshPlaces(list: List) {
-  const reply = await quietly(read, list);
+  const reply = await quietly(readPlaces, list);
   if (reply) places.all = reply.places;
 }
 
@@ -53,33 +53,34 @@ const noBatches = (): EmptyNote => ({
   }),
 });
 
-/** Classes with the students of all their sections. */
-function classesOf(all: readonly Place[]) {
+/** Merges the sections of each class into one entry that counts all its students. */
+function classesOf(sections: readonly Place[]) {
   const classes = new Map<string, Place>();
-  for (const place of all) {
-    const others = classes.get(place.classId)?.students ?? 0;
-    classes.set(place.classId, { ...place, id: place.classId, name: '', students: others + place.students });
+  for (const section of sections) {
+    const { classId } = section;
+    const students = (classes.get(classId)?.students ?? 0) + section.students;
+    classes.set(classId, { ...section, id: classId, name: '', students });
   }
   return [...classes.values()];
 }
 
 interface Choice {
-  /** Whole classes in place of their sections. */
+  /** Offers whole classes instead of their sections. */
   whole?: boolean;
-  /** Also those of last year, where some still wait to be promoted. */
+  /** Also offers last year's classes in which students still wait to be promoted. */
   withEarlier?: boolean;
-  /** Fees are received in all batches, also where nobody was so far. */
+  /** With "all", a coaching institute also offers batches that are over and never had students. */
   list?: List;
   title?: string;
-  /** "for the new student" */
+  /** Ends the line below the title: "Choose a class for the new student". */
   purpose?: string;
 }
-/** Lets the person choose a place. */
+/** Lists the places, and calls `open` with the chosen one and with the screen of the list. */
 export async function choosePlace(
-  open: (place: Place, choice: Screen) => unknown,
+  open: (place: Place, list: Screen) => unknown,
   { whole = false, withEarlier = false, list = 'used', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
 ) {
-  const reply = await ask(read(list), { cover: true });
+  const reply = await ask(readPlaces(list), { cover: true });
   if (!reply) return;
   Object.assign(places, { all: reply.places, current: '' });
   const choose = (place: Place) => {

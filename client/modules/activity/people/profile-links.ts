@@ -1,4 +1,4 @@
-/** Where a student's profile leads: the subjects that know more of the student add their rows here. */
+/** What a student's profile offers of other subjects: rows that open leave, fees and results, and the balance. */
 import { html } from 'lit-html';
 import { amount } from '../../../kit/amounts.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -16,7 +16,7 @@ export const profileLinks: ProfileLink[] = [
   { label: 'PTM', open: async student => (await import('../results/results.ts')).showStudentMeetings(student) },
 ];
 
-/** What the student owes, with buttons to receive it or to add a charge: for those who take fees. */
+/** The student's balance, with buttons that receive a fee or add a transaction. Only people who take fees see it. */
 export const feeBlock = (student: Student, balance: string) =>
   may('addFee')
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>

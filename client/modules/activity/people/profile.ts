@@ -1,4 +1,4 @@
-/** The whole picture of a student: family, attendance, fee, remarks, and the ways on from there. */
+/** The profile of a student: personal details, attendance and fees, with links to remarks, results and more. */
 import './people.css';
 import './profile.css';
 import { html } from 'lit-html';
@@ -18,7 +18,7 @@ import { feeBlock, profileLinks } from './profile-links.ts';
 import { showRemarks } from './remarks.ts';
 import { type Known, readStudent, type Student } from './student.ts';
 
-function personal(
+function personalDetails(
   { student, students: [details], relatives }: Known,
   full: boolean,
   show: (student: Student) => unknown,
@@ -49,20 +49,20 @@ const siblings = (relatives: readonly Student[], show: (student: Student) => unk
     : '';
 function attendance({ attendance: days }: Known) {
   const starts = institute.session?.starts;
-  const last = starts && lastAbsence(days, starts, schoolDay());
+  const lastDay = starts && lastAbsence(days, starts, schoolDay());
   const percentage = presencePercentage(days, roles.student);
-  // Only day and month are known, and shown; 2000 had a 29th of February.
-  const lastText = last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents';
+  // `lastDay` is a text such as "02-29". The year 2000, which isn't shown, had a 29th of February.
+  const lastText = lastDay ? `Last Absent on ${dateText(`2000-${lastDay}`, 'dd Mmm')}` : 'No absents';
   return html`<div class="card line">${icon('present')}
     <span><b>${lastText}</b></span>
     ${percentage ? html`<span class="tag">${percentage} %</span>` : ''}</div>`;
 }
 
-/** `beforeOpening` is called when the profile has been read, just before it opens: to close a screen that it replaces. */
+/** `beforeOpening` is called once the profile has loaded, so that a screen can close that the profile replaces. */
 export async function openProfile(student: Student, beforeOpening?: () => void) {
   const state = store({ full: false });
   const reading = createReading<Known>();
-  /** Also shows a sibling, on the same screen: full details stay open. */
+  /** Loads the profile into this screen, also that of a sibling later on: "Full Details" stay open then. */
   const show = (student: Student) => reading.read(() => readStudent(student));
   if (!(await show(student))) return;
   beforeOpening?.();
@@ -78,7 +78,7 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
         <section class="card">
           <header>${avatar(student.name, details?.photo && previewAddress(details.photo))}
             <div><h2>Personal Details</h2>${student.where ?? ''}</div></header>
-          ${personal(known, full, show)}
+          ${personalDetails(known, full, show)}
           <div class="answers">
             <button class="main soft" aria-expanded=${full} @click=${() => {
               state.full = !full;

@@ -1,4 +1,4 @@
-/** What staff have remarked on a student. */
+/** The remarks of staff about a student, with a form that adds one. */
 import { text } from '../../../../contract/rules.ts';
 import { profileService, type Remark } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -12,6 +12,7 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(profileService);
 
+/** `key` is the opaque id of the student. */
 export async function showRemarks({ key, name }: { key: string; name: string }) {
   const remarks = createReading<readonly Remark[]>();
   if (!(await remarks.open(async () => (await ask(server.remarks({ student: key }), { cover: true }))?.remarks)))

@@ -1,4 +1,4 @@
-/** Finds students and staff by a part of their name. */
+/** The search for students and staff by a part of their name. */
 import './people.css';
 import { html } from 'lit-html';
 import { roles } from '../../../../contract/records.ts';
@@ -17,28 +17,28 @@ import { openProfile } from './profile.ts';
 const server = serviceOf(profileService);
 
 type Open = (student: FoundPerson, where: string) => unknown;
-const toProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
-/** While somebody types fast the server is not asked. */
+const openFoundProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
+/** The search waits this long after a letter, so that fast typing doesn't send a call for each one. */
 const typingMs = 80;
 
 const isStudent = ({ role }: FoundPerson) => role === roles.student;
-const row = (found: FoundPerson, open: Open) => {
-  const { name, className, placeName, phones } = found;
+const personRow = (person: FoundPerson, open: Open) => {
+  const { name, className, placeName, phones } = person;
   const phone = phones.split(',')[0];
   const where = [className, placeName].filter(Boolean).join(' - ');
   return recordRow({
     title: name,
-    note: isStudent(found) ? where : phone,
+    note: isStudent(person) ? where : phone,
     start: avatar(name),
     end: dial(name, phone),
-    ...(isStudent(found) && { open: () => open(found, where) }),
+    ...(isStudent(person) && { open: () => open(person, where) }),
   });
 };
 
-/** `open`: what a tap on a student does. */
-export function searchPeople(open = toProfile) {
+/** `open` is called when a student is tapped. */
+export function searchPeople(open = openFoundProfile) {
   const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
-  async function look(typed: string) {
+  async function search(typed: string) {
     const text = typed.trim().toLowerCase();
     state.text = text;
     if (!text) {
@@ -54,13 +54,13 @@ export function searchPeople(open = toProfile) {
   const list = (title: string, found: readonly FoundPerson[]) =>
     found.length
       ? html`<h2 class="section">${title}</h2>
-          <ul class="list" aria-label=${title}>${found.map(one => row(one, open))}</ul>`
+          <ul class="list" aria-label=${title}>${found.map(person => personRow(person, open))}</ul>`
       : '';
   go(
     searchScreen({
       hint: 'search ...',
       look: 'people',
-      changed: look,
+      changed: search,
       view() {
         const { found } = state;
         if (!found)

@@ -1,4 +1,4 @@
-/** The staff of a branch: who works here and who did, their details, documents and rights. */
+/** The present and former staff of a branch, with their details, documents and rights. */
 import './people.css';
 import { html } from 'lit-html';
 import { uploadModules } from '../../../../contract/files.ts';
@@ -46,7 +46,7 @@ const list: Screen = {
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>
     staff.view(
-      // Whoever has left is in a tab of their own: there no name needs to be struck through.
+      // People who have left have a tab of their own, so their names need not be crossed out.
       colleague =>
         personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isOpenBeside(colleague)),
       {
@@ -62,8 +62,9 @@ export async function showStaff() {
   if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);
 }
 
+/** What the server tells about a colleague beside the row in the list. */
 type Known = ReplyOf<typeof peopleService, 'details'>;
-/** Each colleague gets a new screen: a save that takes long can't change whoever has been opened meanwhile. */
+/** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Screen {
   const { id } = colleague;
   const current = staff.follow(colleague);
@@ -72,16 +73,16 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
     const before = current();
     const ends = isHere();
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
-    // Details and rights that were changed and not saved would be gone.
+    // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
     if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { done: texts.updated }))) return;
-    // The colleague goes to the end of the other tab's list, as the newest there.
+    // Removed and added again, the colleague stands at the end of the other tab's list, as the newest there.
     staff.remove(before);
     staff.add({ ...before, ended: ends });
     await closeScreen(screen);
   }
 
-  // Only the details of those who work here are changed.
+  // The details of people who have left can be read but not changed.
   const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isHere() })));
   form.begin(`colleague ${id}`, entriesOf(colleague));
   const details = formScreen({

@@ -1,4 +1,4 @@
-/** A student as lists and searches know one, and what the server tells of one for the profile. */
+/** A student as lists and searches pass one to the profile, and what the profile reads from the server. */
 import { roles } from '../../../../contract/records.ts';
 import { profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -13,7 +13,7 @@ export interface Student {
   key: string;
   place: string | null;
   classId: string | null;
-  /** The class, as people read it. */
+  /** The class and section as people read them, such as "7 - B". */
   where?: string;
 }
 
@@ -23,4 +23,5 @@ export async function readStudent(student: Student) {
   const known = await ask(call, { cover: true });
   return known && { ...known, student };
 }
+/** A student with all that the profile shows. */
 export type Known = NonNullable<Awaited<ReturnType<typeof readStudent>>>;

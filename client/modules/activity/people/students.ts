@@ -1,4 +1,4 @@
-/** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
+/** The students of a section or batch. The office changes their details here, and terminates those who leave. */
 import './people.css';
 import { html } from 'lit-html';
 import { uploadModules } from '../../../../contract/files.ts';
@@ -25,12 +25,12 @@ import { choosePlace, type Place, placeName, places } from './places.ts';
 const server = serviceOf(peopleService);
 
 type Student = StudentRow & {
-  /** Where the student is now, which can be another place than the one whose list is open. */
+  /** The id of the student's place today. After a move it is another one than that of the open list. */
   place: string;
 };
 const students = createRecords<Student>();
 
-const load = (place: string) =>
+const loadStudents = (place: string) =>
   students.load(async () => {
     const reply = await ask(server.students({ place }), { cover: true });
     return reply?.students.map(student => ({ ...student, place }));
@@ -46,7 +46,7 @@ const columns = {
 const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
 export const showStudents = () => choosePlace(openPlace, { withEarlier: true });
 async function openPlace(place: Place) {
-  if (!(await load(place.id))) return;
+  if (!(await loadStudents(place.id))) return;
   const list: Screen = {
     title: 'Student List',
     look: 'people',
@@ -65,8 +65,9 @@ async function openPlace(place: Place) {
   go(list, place.id);
 }
 
+/** What the server tells about a student beside the row in the list. */
 type Known = ReplyOf<typeof peopleService, 'details'>;
-/** Each student has a screen of their own: a save that ends late is not written to whoever is open by then. */
+/** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
 function studentScreen(student: Student, { documents, enrolments }: Known) {
   const { id } = student;
   const current = students.follow(student);
@@ -76,12 +77,12 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
       name: 'place',
       label: 'Class',
       kind: 'select',
-      // Into another academic session students are promoted.
+      // Offers the places of the student's academic session alone: students get to a later one by promotion.
       options: () => {
-        const { place: now } = current();
-        const isEarlier = places.all.find(({ id }) => id === now)?.earlier;
+        const { place: currentPlace } = current();
+        const isEarlier = places.all.find(({ id }) => id === currentPlace)?.earlier;
         return places.all
-          .filter(({ id, earlier }) => (isEarlier ? id === now : !earlier))
+          .filter(({ id, earlier }) => (isEarlier ? id === currentPlace : !earlier))
           .map(place => ({ value: place.id, label: placeName(place) }));
       },
       start: '-',
@@ -90,12 +91,12 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     ...personalFields,
   ]);
   form.begin(`student ${id}`, { ...entriesOf(student), place: student.place });
-  const reason = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
-  reason.begin(`termination ${id}`);
+  const reasonForm = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
+  reasonForm.begin(`termination ${id}`);
 
   const termination = formScreen({
     title: 'Student Terminate',
-    form: reason,
+    form: reasonForm,
     closesAfterSave: true,
     async save({ reason }) {
       if (!(await askSure(`Terminate: ${current().name}`, true))) return false;
@@ -117,7 +118,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     async save({ place: to, ...entered }) {
       const { place: from } = current();
       const changed = form.changed();
-      // Where no other class was chosen, the student stays in the one that a colleague may have chosen meanwhile.
+      // If no other class was chosen here, the student stays where he or she is: a colleague may have changed that.
       const place = changed.split(',').includes('place') ? to : from;
       const saved = await saveDetails(id, entered, changed, { from, to: place });
       if (saved) students.change(student, { ...saved, place });
@@ -131,15 +132,14 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
         : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
     },
   });
-  // A student who has left the batch whose list is open is struck through there.
-  const followList = (place: string, ended: boolean) =>
-    place === current().place && students.change(student, { ended });
+  /** Crosses out the student in the open list, if that is the list of the batch that he or she has left. */
+  const markEnded = (place: string, ended: boolean) => place === current().place && students.change(student, { ended });
   return memberScreen({
     title: 'Student Details',
     top: () => portrait(current(), uploadModules.studentPhoto, photo => students.change(student, { photo })),
     parts: {
       Details: details,
-      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, followList) }),
+      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, markEnded) }),
       Documents: documentsOf(id, uploadModules.studentDocuments, documents),
     },
   });
@@ -152,7 +152,7 @@ async function openStudent(student: Student) {
 }
 /** Opens a student who has just been admitted to a batch. */
 export async function openNew(id: string, place: string) {
-  if (!(await load(place))) return;
+  if (!(await loadStudents(place))) return;
   const student = students.rows.find(one => one.id === id);
   if (student) await openStudent(student);
 }

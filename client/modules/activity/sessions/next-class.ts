@@ -1,4 +1,4 @@
-/** The turn of the year: whole sections go from one academic session to a later one. */
+/** The screen "Promote Students": at the turn of the year whole sections go on to classes of a later session. */
 import './next-class.css';
 import { html } from 'lit-html';
 import { placeService } from '../../../../contract/services/people.ts';
@@ -25,27 +25,27 @@ interface Step {
   from: Place;
   to: Place;
 }
-const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
+const placeName = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
 
 interface Choice {
-  /** The chosen sessions. */
+  /** The ids of the sessions that were chosen under "From" and "To". */
   source: string;
   target: string;
-  /** The places of the source that have students to go on; none before a session was chosen. */
+  /** The places of the source session with students who have to go on. Undefined until a session was chosen. */
   from: Place[] | undefined;
-  /** All places of the target. */
+  /** All places of the target session. */
   to: Place[];
-  /** Where the students of each place go: both places by their ids. */
+  /** The id of the place that the students go to, by the id of the place that they come from. */
   targets: Record<string, string>;
 }
 
-async function showWaiting(choice: Choice, session: string) {
+async function loadWaiting(choice: Choice, session: string) {
   const places = session && (await loadPlaces(session));
   if (places && choice.source === session) choice.from = places.filter(({ promoted }) => !promoted);
 }
 
-const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
-const laterThan = (id: string) => institute.sessions.filter(({ starts }) => starts > startOf(id));
+const firstDayOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
+const sessionsAfter = (id: string) => institute.sessions.filter(({ starts }) => starts > firstDayOf(id));
 function createChoiceForm(choice: Choice) {
   const form = createForm([
     {
@@ -56,14 +56,14 @@ function createChoiceForm(choice: Choice) {
       async changed(session) {
         form.fill({ to: '' });
         Object.assign(choice, { source: session, target: '', from: undefined, to: [], targets: {} });
-        await showWaiting(choice, session);
+        await loadWaiting(choice, session);
       },
     },
     {
       name: 'to',
       label: 'To',
       kind: 'select',
-      options: () => optionsOf(laterThan(choice.source)),
+      options: () => optionsOf(sessionsAfter(choice.source)),
       async changed(session) {
         Object.assign(choice, { target: session, to: [], targets: {} });
         if (!session) return;
@@ -86,8 +86,8 @@ function createChoiceForm(choice: Choice) {
   return form;
 }
 
-/** Who goes where, as the question before it says. */
-const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${nameOf(from)} to ${nameOf(to)}`;
+/** A step in the question before it is done, such as "30 students of 7 - B to 8 - B". */
+const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${placeName(from)} to ${placeName(to)}`;
 const stepsOf = ({ from = [], to: places, targets }: Choice) =>
   from.flatMap((from): Step[] => {
     const to = places.find(({ id }) => id === targets[from.id]);
@@ -109,11 +109,11 @@ async function promote(choice: Choice, charges: boolean) {
 }
 
 const placeRow = (choice: Choice, place: Place) => html`<li>
-    <span class="text"><b>${nameOf(place)}</b><small>${studentCount(place.waiting)}</small></span>
+    <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.waiting)}</small></span>
     ${icon('next')}
     ${select({
-      label: `To, for ${nameOf(place)}`,
-      options: choice.to.map(to => ({ value: to.id, label: nameOf(to) })),
+      label: `To, for ${placeName(place)}`,
+      options: choice.to.map(to => ({ value: to.id, label: placeName(to) })),
       chosen: choice.targets[place.id],
       choose(to) {
         choice.targets = { ...choice.targets, [place.id]: to };
@@ -130,10 +130,12 @@ export function promoteStudents() {
     look: 'next-class',
     full: true,
     purpose: () =>
-      choice.source && !laterThan(choice.source).length ? 'No session follows this one yet: add it first' : undefined,
+      choice.source && !sessionsAfter(choice.source).length
+        ? 'No session follows this one yet: add it first'
+        : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
-    // Who has gone on is not offered again, whoever promoted them.
-    refresh: () => showWaiting(choice, choice.source),
+    // Students whom a colleague has promoted meanwhile are no longer offered.
+    refresh: () => loadWaiting(choice, choice.source),
     mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>

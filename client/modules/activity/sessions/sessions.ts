@@ -1,4 +1,4 @@
-/** The academic sessions: which of them run, who sees them, and what the next one begins with. */
+/** The screen on which academic sessions are added, changed and switched on, and shown to staff and students. */
 import { html } from 'lit-html';
 import { dayLength } from '../../../../contract/dates.ts';
 import { required, text } from '../../../../contract/rules.ts';
@@ -22,9 +22,9 @@ const server = serviceOf(sessionService);
 type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 
 const sessions = createRecords<Session>();
-const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
+const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
-/** The form of a session, or of a new one. */
+/** The form that changes a session. Without one, it adds a new session. */
 const formOf = (session?: Session) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
@@ -45,14 +45,14 @@ const formOf = (session?: Session) =>
       name: 'copy',
       label: 'Copy from',
       kind: 'select',
-      // Next year's classes are mostly those of the last one.
+      // The classes of a new session are mostly those of the newest one so far.
       start: () => sessions.rows[0]?.id ?? noCopy,
       options: () => [{ value: noCopy, label: 'None' }, ...optionsOf(sessions.rows)],
       when: () => !session,
     },
   ]);
 
-function edit(session?: Session) {
+function editSession(session?: Session) {
   const form = formOf(session);
   if (session) {
     const { id, name, starts, ends } = session;
@@ -72,8 +72,8 @@ function edit(session?: Session) {
               done: texts.added,
               failed: sessions.refresh,
             });
-        // The home works in a session too: in the new one when it is the institute's first.
-        if (saved) await Promise.all([load(), loadInstitute()]);
+        // The home shows a session too, and may have to show this one now: an institute's first, for example.
+        if (saved) await Promise.all([loadSessions(), loadInstitute()]);
         return saved;
       },
     }),
@@ -85,11 +85,12 @@ const switchActive = async (session: Session) => {
   const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-/** Who sees the session after a tap on one of its two switches, by who saw it before. */
+/** Who sees a session after a tap on the switch for staff or for students, by who saw it before. */
 const shownAfterTap = {
   staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
   students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },
 } as const;
+/** The switch that shows a session to staff or to students. */
 const shownTo = (who: keyof typeof shownAfterTap) => ({
   isOn: ({ shown }: Session) => shown === 'all' || shown === who,
   flip(session: Session) {
@@ -99,37 +100,37 @@ const shownTo = (who: keyof typeof shownAfterTap) => ({
   },
 });
 
-const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
-const titleOf = (session: Session) =>
-  html`${oneLine(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
-const options = (session: Session) =>
-  optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
-/** Whether a session is open, and whether staff and students see it. */
+const isRunning = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
+const titleView = (session: Session) =>
+  html`${oneLine(session.name)} ${isRunning(session) ? html`<span class="tag good">This year</span>` : ''}`;
+const optionsOfSession = (session: Session) =>
+  optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => editSession(session) }], session.name));
+/** The three switches of each session, by their labels. */
 const switches = {
   Active: { isOn: ({ active }: Session) => active, flip: switchActive },
   Emp: shownTo('staff'),
   Stu: shownTo('students'),
 };
-/** A switch in a column that says what it is for. */
+/** A switch without a visible label, since the heading of its column says what it is for. */
 const switchInTable = (label: keyof typeof switches, session: Session) => {
   const { isOn, flip } = switches[label];
   return switchButton(`${label}, ${session.name}`, isOn(session), () => flip(session));
 };
 const columns = {
-  Session: titleOf,
+  Session: titleView,
   From: ({ starts }: Session) => oneLine(dateText(starts)),
   To: ({ ends }: Session) => oneLine(dateText(ends)),
   Active: (session: Session) => switchInTable('Active', session),
   Emp: (session: Session) => switchInTable('Emp', session),
   Stu: (session: Session) => switchInTable('Stu', session),
-  '': options,
+  '': optionsOfSession,
 };
 const sessionRow = (session: Session) => {
   const { starts, ends } = session;
   return html`<li>
-    <div class="record"><span class="row"><span class="text"><b>${titleOf(session)}</b>
+    <div class="record"><span class="row"><span class="text"><b>${titleView(session)}</b>
         <small>${dateText(starts)} to ${dateText(ends)}</small></span></span>
-      ${options(session)}</div>
+      ${optionsOfSession(session)}</div>
     <div class="filters">${Object.entries(switches).map(([label, { isOn, flip }]) =>
       toggle(label, isOn(session), () => flip(session), session.name),
     )}</div></li>`;
@@ -137,7 +138,7 @@ const sessionRow = (session: Session) => {
 const screen: Screen = {
   title: 'Session',
   purpose: () => (sessions.rows.length ? 'Emp and Stu: staff and students see it beside the one that runs' : undefined),
-  actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
+  actions: () => [{ label: 'Add', icon: 'plus', run: () => editSession() }],
   view: () =>
     sessions.view(sessionRow, {
       label: 'Sessions',
@@ -146,10 +147,10 @@ const screen: Screen = {
       none: {
         text: 'No session yet',
         hint: 'A session is a school year. Classes and students belong to one.',
-        action: { label: 'Add the first', run: () => edit() },
+        action: { label: 'Add the first', run: () => editSession() },
       },
     }),
 };
 export async function showSessions() {
-  if (await load()) go(screen);
+  if (await loadSessions()) go(screen);
 }

@@ -1,4 +1,4 @@
-/** The promotions as the server lists them, and what was changed here since. */
+/** Loads the list of promotions, and changes it as soon as something was saved here. */
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { promotionService } from '../../../../contract/services/promotions.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -12,21 +12,21 @@ export const server = serviceOf(promotionService);
 /** Promotions of other branches can only be read. */
 export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
 
-/** Reads all promotions as they are by now. */
+/** Loads all promotions again. */
 export async function readAgain() {
   const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
 }
-/** Saves something of a promotion. What is refused may have been changed or deleted by somebody else: the list says. */
+/** Sends a change of a promotion. If that fails, a colleague may have changed it too, so the list is loaded again. */
 export const save = <T>(call: Promise<T>, done?: string) => ask(call, { failed: readAgain, ...(done && { done }) });
 
 export const change = (id: string, fields: Partial<PromotionRow>) => {
-  state.promotions = state.promotions.map(one => (one.id === id ? { ...one, ...fields } : one));
+  state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));
 };
 export const drop = (id: string) => {
   state.promotions = state.promotions.filter(one => one.id !== id);
 };
-/** A push message may have brought it already. */
+/** Adds a promotion to the list, or replaces it: a push message may have brought the new one already. */
 export function keep(promotion: PromotionRow) {
   drop(promotion.id);
   state.promotions = [...state.promotions, promotion];
