@@ -1,10 +1,12 @@
-/** What the store asks of a database engine. Statements are written once, for all of them. */
+/** What the store needs from a database engine. The app's statements are the same for SQLite and PostgreSQL. */
 
 export type Value = string | number | bigint | null | undefined | Uint8Array;
+/** The values of a statement: one for each "?", or a single record for names as ":branch". */
 export type Values = Value[] | [Record<string, Value>];
 
-/** A column that refers to a table. */
+/** A column with a foreign key. */
 export interface Reference {
+  /** The table that has the column. */
   name: string;
   column: string;
 }
@@ -12,32 +14,33 @@ export interface Reference {
 export interface Database {
   all(sql: string, values: Values): unknown[];
   one(sql: string, values: Values): unknown;
-  /** Answers the id of the inserted row. */
+  /** Runs an insert statement and returns the id of the new row. */
   insert(sql: string, values: Values): number;
-  /** Answers how many rows changed. */
+  /** Runs any other statement and returns how many rows it changed. */
   run(sql: string, values: Values): number;
-  /** Runs the statements of a step of the schema. */
+  /** Runs the statements of one of the steps in `schema.ts`. */
   runSchemaStep(step: string): void;
   /**
-   * Saves all of the work or nothing, as if nobody else were there: for that the work may run more than once. Transactions
-   * with the same turn are saved one after the other.
+   * Saves all of the work or nothing. The work may run more than once, until no other transaction has interfered with it.
+   * Transactions with the same `lock` are saved one after the other.
    */
-  transaction(work: () => void, turn?: number): void;
+  transaction(work: () => void, lock?: number): void;
+  /** The columns of all tables that have a foreign key to this table. */
   referencesTo(table: string): Reference[];
-  /** Tells all servers that share the database, this one too. */
+  /** Sends news to all servers that share the database, this one too. */
   broadcast(news: string): void;
-  /** From now on `listener` hears what is told, and `missed` is called when some of it may not have arrived. */
-  listen(listener: (news: string) => void, missed: () => void): void;
+  /** Calls `onNews` with everything that is broadcast, and `onMissed` when some of it may not have arrived. */
+  listen(onNews: (news: string) => void, onMissed: () => void): void;
   close(): void;
 }
 
-/** Whether this user may not open the data, as after a command that somebody else has run. */
+/** Whether the operating system's user may not open the database, as when another user has started the server before. */
 export const isForbidden = (error: unknown) =>
   ['SQLITE_CANTOPEN', 'SQLITE_READONLY'].includes((error as { code?: string } | undefined)?.code ?? '');
-/** Whether the file is no database any more. */
+/** Whether the database file is damaged. */
 export const isDamaged = (error: unknown) =>
   /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string } | undefined)?.code ?? '');
-/** Whether something failed because the disk has no room left. */
+/** Whether an error means that the disk is full. */
 export const isDiskFull = (error: unknown) =>
   ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT', '53100'].includes(
     (error as { code?: string } | undefined)?.code ?? '',

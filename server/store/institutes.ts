@@ -1,12 +1,12 @@
-/** The institutes, and the file that describes each of them, as it was last applied. */
+/** The institutes, and the text of each institute's file as it was last applied. */
 export const institutes = `
--- Type "S" is a school, "C" a coaching institute. "merchant" is its name at the bank: without it nobody pays online.
--- "rules" is what its file says of screens that no other table knows, as a record.
+-- Type "S" is a school, "C" a coaching institute. "merchant" is the institute's name at the bank: without one, nobody
+-- pays online. "rules" are settings for the app's screens from the institute's file, as JSON.
 create table organisation(
   id integer primary key, name text not null, type text not null check (type in ('S', 'C')),
   worksheets integer not null default 0, merchant text, rules text not null default '{}',
   logo text not null default '');
--- "session" is the academic session that ran when the file was followed last.
+-- "session" is the academic session that was running when the file was last applied.
 create table institute_file(
   organisation integer primary key references organisation, text text not null, session integer);
 `;

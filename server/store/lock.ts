@@ -1,12 +1,15 @@
-/** A data folder whose database is a file belongs to one server. The lock goes with its process, however that ends. */
+/**
+ * Keeps a second server out of a data folder whose database is a file. The lock ends with the server's process, also when
+ * the process crashes.
+ */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 
-/** The folder is locked as long as this database is open. */
+/** An otherwise empty database: the folder is locked as long as its transaction is open. */
 let lock: Sqlite.Database | undefined;
 
-/** Answers whether the folder was free; it is taken from now on. */
+/** Locks the folder for this process. Returns false when another server has locked it. */
 export function lockFolder(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   lock = new Sqlite(join(folder, 'server.lock'), { timeout: 0 });

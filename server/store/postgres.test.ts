@@ -7,6 +7,7 @@ import { PostgresDatabase } from './postgres.ts';
 import { newDatabase } from './testing.ts';
 
 const skip = !settings.database;
+/** Two servers on the same database. */
 let one: PostgresDatabase;
 let other: PostgresDatabase;
 before(() => {
@@ -22,19 +23,19 @@ after(() => {
 });
 const amount = () => (one.one('select amount from purse', []) as { amount: number }).amount;
 
-test('a connection that the database has ended is made anew, and who may have missed news hears of it', {
+test('a connection that the database has ended is opened again, and the listener hears that it may have missed news', {
   skip,
 }, async () => {
-  const heard = new EventTarget();
-  const next = (what: string) => once(heard, what, { signal: AbortSignal.timeout(10_000) });
-  const tell = (what: string) => heard.dispatchEvent(new Event(what));
-  const begun = next('missed');
-  one.listen(tell, () => tell('missed'));
-  await begun;
-  const told = next('first');
+  const events = new EventTarget();
+  const next = (event: string) => once(events, event, { signal: AbortSignal.timeout(10_000) });
+  const dispatch = (event: string) => events.dispatchEvent(new Event(event));
+  const isListening = next('missed');
+  one.listen(dispatch, () => dispatch('missed'));
+  await isListening;
+  const firstNews = next('first');
   const missed = next('missed');
   other.broadcast('first');
-  await told;
+  await firstNews;
   other.all(
     'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
     [],
@@ -42,12 +43,12 @@ test('a connection that the database has ended is made anew, and who may have mi
   await wait(100);
   assert.equal(amount(), 0);
   await missed;
-  const again = next('second');
+  const secondNews = next('second');
   other.broadcast('second');
-  await again;
+  await secondNews;
 });
 
-test('institutes that save at the same time do not meet', { skip }, () => {
+test('institutes that save at the same time do not make each other start again', { skip }, () => {
   one.runSchemaStep('create table school(id integer primary key, amount integer not null)');
   one.run('insert into school(id, amount) select i, 0 from generate_series(1, 2) i', []);
   let runs = 0;
@@ -62,7 +63,7 @@ test('institutes that save at the same time do not meet', { skip }, () => {
   assert.equal(runs, 2);
 });
 
-test('what met the work of another server runs again, with what that has saved', { skip }, () => {
+test('a transaction whose rows another server has changed runs again, with the new rows', { skip }, () => {
   let runs = 0;
   one.transaction(() => {
     const before = amount();

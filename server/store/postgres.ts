@@ -1,13 +1,13 @@
 /**
- * The database on a PostgreSQL server, which several processes and machines can share. A call waits for its answer as one
- * to a file does, so whoever uses the store need not know which one it is.
+ * The database on a PostgreSQL server, which several processes and machines can share. Its methods block until the server
+ * has answered, as those of SQLite do, so the store uses both in the same way.
  */
 import { createRequire } from 'node:module';
 import { today } from '../domain/clock.ts';
 import type { Database, Reference, Value, Values } from './database.ts';
 import { stepToPostgres, toPostgres } from './dialect.ts';
 
-/** What we use of the library "libpq". A connection keeps the result of its last command. */
+/** The part of the library "libpq" that is used here. A connection keeps the result of its last command. */
 interface Connection {
   connectSync(address: string): void;
   connect(address: string, done: (error?: Error) => void): void;
@@ -33,32 +33,36 @@ interface Connection {
   on(event: 'readable', listener: () => void): void;
   finish(): void;
 }
+/** A prepared statement. */
 interface Statement {
   name: string;
-  places: string[];
-  /** The types of the statement's values. */
+  valueNames: string[];
   valueTypes: number[];
   columns: { name: string; read: (text: string) => unknown }[];
 }
 
-/** Types, by the numbers that PostgreSQL gives them. */
+/** PostgreSQL's numbers for the types of values. */
 const bigint = 20;
-const numbers = [bigint, 21, 23, 700, 701, 1700];
+const numberTypes = [bigint, 21, 23, 700, 701, 1700];
 const boolean = 16;
-/** Makes a value of the text that the library gives for a column of this type. */
+/** The library returns every value as a text. This finds the function that turns a column's texts into its values. */
 function readerOf(type: number) {
-  if (numbers.includes(type)) return Number;
+  if (numberTypes.includes(type)) return Number;
   return type === boolean ? (text: string) => Number(text === 't') : String;
 }
 
-/** Errors by which a transaction has met another one, or what that has just saved or deleted: the next try finds it. */
+/**
+ * Error codes of a transaction that was disturbed by another one: both changed the same rows, or the other one has just
+ * saved or deleted a row that this one needs. The next try works with the new rows.
+ */
 const conflicts = ['40001', '40P01', '23505', '23503'];
 const mostTries = 20;
-/** How libpq says that a transaction has failed, and that the connection is lost. */
+/** The values of `transactionStatus()` for a failed transaction and for a lost connection. */
 const failed = 3;
 const lost = 4;
+/** The channel on which the servers of a deployment send each other news. */
 const channel = 'orvellium';
-/** Until a lost connection for news is made anew. */
+/** Milliseconds until a lost connection for news is opened again. */
 const reconnectPause = 1000;
 
 export class PostgresDatabase implements Database {
@@ -67,14 +71,14 @@ export class PostgresDatabase implements Database {
   #connection!: Connection;
   #prepared = new Map<string, Statement>();
   #inTransaction = false;
-  /** The day that the connection was told, for `today()` in statements. */
+  /** The date that `today()` returns in statements of this connection, as it was last set there. */
   #day = '';
-  /** The connection that hears the news of other servers. */
-  #ear: Connection | undefined;
-  #listener = (_: string) => {};
-  #missed = () => {};
+  /** A second connection, on which the news of all servers arrive. */
+  #newsConnection: Connection | undefined;
+  #onNews = (_: string) => {};
+  #onMissed = () => {};
 
-  /** A temporary database is this process's own, and gone when the connection ends. */
+  /** Nobody but this process sees a temporary database, and it is deleted when the connection ends. */
   constructor(address: string, isTemporary = false) {
     this.#address = address;
     this.#isTemporary = isTemporary;
@@ -86,20 +90,21 @@ export class PostgresDatabase implements Database {
     this.#connection.connectSync(this.#address);
     this.#prepared.clear();
     this.#day = '';
-    // Planning takes longer than most statements: it is done once for each.
+    // Planning takes longer than running most statements, so each prepared statement is planned only once.
     this.#command('set client_min_messages = warning; set plan_cache_mode = force_generic_plan; set jit = off');
     if (this.#isTemporary) this.#command('set search_path = pg_temp');
   }
-  /** To be called before a statement or transaction begins. */
-  #makeReady() {
+  /** Opens a lost connection again and sets the date. Has to be called before each statement or transaction. */
+  #prepareConnection() {
     if (this.#inTransaction) return;
-    // When the server has ended the connection meanwhile, the first reading finds its reason, and only the second one fails.
-    const stands = this.#connection.consumeInput() && this.#connection.consumeInput();
-    if (!stands && !this.#isTemporary) this.#connect();
+    // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one fails.
+    const isConnected = this.#connection.consumeInput() && this.#connection.consumeInput();
+    if (!isConnected && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
     this.#day = today();
     this.#command(`set orvellium.today = '${this.#day}'`);
   }
+  /** Throws if the last command has failed. */
   #check() {
     const isLost = this.#connection.transactionStatus() === lost;
     const message = this.#connection.resultErrorMessage() || (isLost && 'The connection to the database is lost.');
@@ -109,12 +114,13 @@ export class PostgresDatabase implements Database {
     this.#connection.exec(sql);
     this.#check();
   }
+  /** Prepares a statement on its first use. */
   #statement(sql: string) {
-    const found = this.#prepared.get(sql);
-    if (found) return found;
+    const known = this.#prepared.get(sql);
+    if (known) return known;
     const connection = this.#connection;
     const name = `s${this.#prepared.size}`;
-    const { text, places } = toPostgres(sql);
+    const { text, valueNames } = toPostgres(sql);
     connection.prepare(name, text, 0);
     this.#check();
     connection.describePrepared(name);
@@ -122,7 +128,7 @@ export class PostgresDatabase implements Database {
     const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index));
     const statement: Statement = {
       name,
-      places,
+      valueNames,
       valueTypes: list(connection.nparams(), index => connection.paramtype(index)),
       columns: list(connection.nfields(), column => ({
         name: connection.fname(column),
@@ -132,15 +138,16 @@ export class PostgresDatabase implements Database {
     this.#prepared.set(sql, statement);
     return statement;
   }
+  /** Runs a statement. The connection then has its result, with these columns. */
   #execute(sql: string, values: Values) {
-    this.#makeReady();
-    const { name, places, valueTypes: takes, columns } = this.#statement(sql);
+    this.#prepareConnection();
+    const { name, valueNames, valueTypes, columns } = this.#statement(sql);
     const [first] = values;
-    const all =
-      typeof first === 'object' && first ? places.map(place => (first as Record<string, Value>)[place]) : values;
+    const isRecord = typeof first === 'object' && first;
+    const ordered = isRecord ? valueNames.map(valueName => (first as Record<string, Value>)[valueName]) : values;
     this.#connection.execPrepared(
       name,
-      (all as Value[]).map((value, index) => toText(value, takes[index]!)),
+      (ordered as Value[]).map((value, index) => toText(value, valueTypes[index]!)),
     );
     this.#check();
     return columns;
@@ -170,30 +177,30 @@ export class PostgresDatabase implements Database {
     return Number(this.#connection.cmdTuples());
   }
   runSchemaStep(step: string) {
-    this.#makeReady();
+    this.#prepareConnection();
     this.#command(stepToPostgres(step, this.#isTemporary ? 'pg_temp.' : ''));
   }
-  transaction(work: () => void, turn?: number) {
+  transaction(work: () => void, lock?: number) {
     if (this.#inTransaction) return work();
-    const hasTurn = turn !== undefined && !this.#isTemporary;
-    // The turn is taken before the transaction, which sees only what was saved when it began. One command does both: a second
-    // way to the server would take as long again.
-    const take = hasTurn ? `begin; select pg_advisory_lock(${turn}); commit; ` : '';
-    const release = hasTurn ? `; select pg_advisory_unlock(${turn})` : '';
-    // In the turn of an institute nobody else changes its records, so less has to be checked. What institutes share is held by
-    // whoever changes it.
-    const level = hasTurn && turn > 0 ? 'repeatable read' : 'serializable';
+    const takesLock = lock !== undefined && !this.#isTemporary;
+    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Both go to the server in
+    // one command, because each command costs a trip over the network.
+    const takeLock = takesLock ? `begin; select pg_advisory_lock(${lock}); commit; ` : '';
+    const releaseLock = takesLock ? `; select pg_advisory_unlock(${lock})` : '';
+    // Under the lock of an institute no other server changes its records, so the cheaper level is safe. Records that
+    // institutes share are locked where they are changed, as in `keepPerson`.
+    const level = takesLock && lock > 0 ? 'repeatable read' : 'serializable';
     for (let tries = 1; ; tries++) {
-      this.#makeReady();
-      this.#command(`${take}begin isolation level ${level}`);
+      this.#prepareConnection();
+      this.#command(`${takeLock}begin isolation level ${level}`);
       this.#inTransaction = true;
       try {
         work();
         if (this.#connection.transactionStatus() === failed) throw new Error('The error of a statement was ignored.');
-        this.#command(`commit${release}`);
+        this.#command(`commit${releaseLock}`);
         return;
       } catch (error) {
-        this.#connection.exec(`rollback${release}`);
+        this.#connection.exec(`rollback${releaseLock}`);
         if (tries === mostTries || !conflicts.includes((error as { code?: string }).code ?? '')) throw error;
       } finally {
         this.#inTransaction = false;
@@ -209,44 +216,48 @@ export class PostgresDatabase implements Database {
     ) as unknown as Reference[];
   }
   broadcast(news: string) {
-    if (this.#isTemporary) this.#listener(news);
+    if (this.#isTemporary) this.#onNews(news);
     else this.run(`select pg_notify('${channel}', ?)`, [news]);
   }
-  listen(listener: (news: string) => void, missed: () => void) {
-    this.#listener = listener;
-    this.#missed = missed;
-    if (!this.#isTemporary && !this.#ear) this.#listen();
+  listen(onNews: (news: string) => void, onMissed: () => void) {
+    this.#onNews = onNews;
+    this.#onMissed = onMissed;
+    if (!this.#isTemporary && !this.#newsConnection) this.#connectForNews();
   }
-  /** Hears news by a connection of its own. When that is lost, or can't be made, it is tried again and again. */
-  #listen() {
-    const ear = newConnection();
-    this.#ear = ear;
-    const again = () => {
-      if (this.#ear !== ear) return;
-      end(ear);
-      setTimeout(() => this.#ear === ear && this.#listen(), reconnectPause);
+  /** Opens the connection for news. When it fails or is lost, it is opened again after a pause, until `close`. */
+  #connectForNews() {
+    const connection = newConnection();
+    this.#newsConnection = connection;
+    const isCurrent = () => this.#newsConnection === connection;
+    const reconnect = () => {
+      if (!isCurrent()) return;
+      end(connection);
+      setTimeout(() => {
+        if (isCurrent()) this.#connectForNews();
+      }, reconnectPause);
     };
-    ear.connect(this.#address, error => {
-      if (this.#ear !== ear) return end(ear);
-      if (error) return again();
-      ear.exec(`listen ${channel}`);
-      ear.on('readable', () => {
-        if (!ear.consumeInput()) return again();
-        for (let news = ear.notifies(); news; news = ear.notifies()) this.#listener(news.extra);
+    connection.connect(this.#address, error => {
+      if (!isCurrent()) return end(connection);
+      if (error) return reconnect();
+      connection.exec(`listen ${channel}`);
+      connection.on('readable', () => {
+        if (!connection.consumeInput()) return reconnect();
+        for (let news = connection.notifies(); news; news = connection.notifies()) this.#onNews(news.extra);
       });
-      ear.startReader();
-      this.#missed();
+      connection.startReader();
+      // News that other servers sent before this moment have not arrived here.
+      this.#onMissed();
     });
   }
   close() {
     end(this.#connection);
-    const ear = this.#ear;
-    this.#ear = undefined;
-    if (ear) end(ear);
+    const newsConnection = this.#newsConnection;
+    this.#newsConnection = undefined;
+    if (newsConnection) end(newsConnection);
   }
 }
 
-/** The library is loaded here, because only a deployment with PostgreSQL has it. */
+/** The library is loaded on first use, because only deployments with PostgreSQL have installed it. */
 function newConnection() {
   const Connection = createRequire(import.meta.url)('libpq') as new () => Connection;
   return new Connection();
@@ -254,11 +265,14 @@ function newConnection() {
 
 function end(connection: Connection) {
   connection.finish();
-  // The library closes the socket a little later, and must not lose the connection before that.
+  // The library closes the socket a little later. Until then the timer keeps the connection from being garbage collected.
   setTimeout(() => connection, 1000).unref();
 }
 
-/** A value as the library takes it. Where the statement wants a number, a text that is none is null, and so equals nothing. */
+/**
+ * The text that the library takes for a value. Where the statement expects a whole number, any other text becomes null:
+ * PostgreSQL would refuse the text, and SQLite finds no row by it.
+ */
 function toText(value: Value, type: number) {
   if (value === null || value === undefined) return null;
   const text = String(value);

@@ -1,4 +1,4 @@
-/** What the server answered to writing calls of the last minutes. */
+/** The server's replies to calls that saved something, kept for some hours in case a phone didn't get them. */
 export const replies = `
 create table reply(
   account integer not null references account on delete cascade, key text not null, reply text not null,
@@ -6,7 +6,7 @@ create table reply(
 create index reply_at on reply(time);
 `;
 
-/** What a call has added, as "receipt 12": once that is gone, its reply is none any more. */
+/** The records that a call has added, as "receipt 12". Once they are deleted, its reply is no longer valid. */
 export const repliesOfRecords = `
 alter table reply add column made text;
 create index reply_made on reply(made) where made is not null;

@@ -6,6 +6,7 @@ import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
 import { newDatabase } from './testing.ts';
 
+/** A new database, and the names of its tables. */
 function build() {
   const database = new SqliteDatabase();
   for (const step of Object.values(steps)) database.runSchemaStep(step);
@@ -25,8 +26,11 @@ test('whatever refers to a record is found by an index, however large its table 
   database.close();
 });
 
-/** What the server's statements write, beside those of its demo: tables with their columns, as the source has them. */
-function writings() {
+/**
+ * Every statement in the server's source that writes to a table, without the demo's: the table's name, the text that names
+ * the columns, and the source of the file.
+ */
+function writingStatements() {
   const server = new URL('..', import.meta.url);
   const files = (readdirSync(server, { recursive: true }) as string[]).filter(
     name => name.endsWith('.ts') && !/^demo\/|\.test\.ts$|^(testing|trying)\.ts$/.test(name),
@@ -38,31 +42,32 @@ function writings() {
       ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
-      // Whole rows are brought in line with an institute's file.
+      // `syncRows` gets whole rows, so the columns stand elsewhere in the file.
       ...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g),
     ];
     return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
   });
 }
-/** A variable or function brings the columns: its file names them. */
-const isMade = (columns: string) => /\$|\w\(/.test(columns);
-const names = (text: string, name: string) => new RegExp(`(\\b|_)${name}\\b`).test(text);
+/** Whether the columns come from a variable or a function. Then their names stand somewhere else in the same file. */
+const areComputed = (columns: string) => /\$|\w\(/.test(columns);
+const mentions = (text: string, name: string) => new RegExp(`(\\b|_)${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
   const { database, tables } = build();
-  const written = writings();
-  const lonely = tables.flatMap(table => {
-    const own = written.filter(one => {
-      const form = one.table.replace(/\$\{\w+\}/, '\\w+');
-      // A name that stands in a variable is one that the file knows.
-      return new RegExp(`^${form}$`).test(table) && (form !== '\\w+' || one.source.includes(`'${table}'`));
+  const statements = writingStatements();
+  const writtenByDemoAlone = tables.flatMap(table => {
+    const statementsOfTable = statements.filter(statement => {
+      const pattern = statement.table.replace(/\$\{\w+\}/, '\\w+');
+      // Where a variable holds the table's name, the file has to mention this table.
+      const isMentioned = pattern !== '\\w+' || statement.source.includes(`'${table}'`);
+      return isMentioned && new RegExp(`^${pattern}$`).test(table);
     });
     const columns = database.all(`pragma table_info(${table})`, []) as { name: string }[];
     const isWritten = ({ name }: { name: string }) =>
-      own.some(({ columns, source }) => names(isMade(columns) ? source : columns, name));
+      statementsOfTable.some(({ columns, source }) => mentions(areComputed(columns) ? source : columns, name));
     return columns.filter(one => one.name !== 'id' && !isWritten(one)).map(({ name }) => `${table}.${name}`);
   });
-  assert.deepEqual(lonely, []);
+  assert.deepEqual(writtenByDemoAlone, []);
   database.close();
 });
 
@@ -84,8 +89,8 @@ test('a branch that was added before anybody could open it gets administrators',
   database.close();
 });
 
-/** A database as it was before a step. */
-function before(step: string) {
+/** A database with the steps that come before this one. */
+function databaseBefore(step: string) {
   const address = newDatabase();
   const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
   const names = Object.keys(steps);
@@ -93,8 +98,8 @@ function before(step: string) {
   return database;
 }
 
-test('each batch that a student is in keeps the attendance of the course, and the last one of who has left', () => {
-  const database = before('attendanceOfBatches');
+test('attendance of a course goes to each batch of a student, or to the last one of a student who has left', () => {
+  const database = databaseBefore('attendanceOfBatches');
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
@@ -120,7 +125,7 @@ test('each batch that a student is in keeps the attendance of the course, and th
 });
 
 test('copies of a test know each other, and their questions too', () => {
-  const database = before('originsOfTests');
+  const database = databaseBefore('originsOfTests');
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);

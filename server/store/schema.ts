@@ -1,10 +1,10 @@
 /**
- * The database, as steps that each run once on every server, in this order. The first has all tables, each in the file of
- * its subject. What comes later is a step at the end, and a step that has landed is never changed. Times are milliseconds,
- * days are texts "YYYY-MM-DD", money is whole paise.
+ * The tables of the database, as steps. Each step runs once on every database, in this order. The first one makes the
+ * tables, which are described in the files of their subjects. A change adds a step at the end: a step that has landed is
+ * never changed. Times are milliseconds, days are texts "YYYY-MM-DD", money is whole paise.
  *
- * Every column that refers to a table has an index: whoever deletes a record looks for it there too. What refers to
- * nothing stands in no index, or one would read half a table to find it.
+ * Every column with a foreign key has an index, because deleting a record searches all of these columns for it. Rows whose
+ * column is null are left out of the index ("where parent is not null"): otherwise a search for null would read most of it.
  */
 import { alerts } from './alerts.ts';
 import { assignments } from './assignments.ts';
@@ -55,7 +55,7 @@ import { videos } from './videos.ts';
 import { website } from './website.ts';
 import { worksheets } from './worksheets.ts';
 
-/** Each table stands below those that it refers to. */
+/** The order matters: a table comes after the tables that its foreign keys name. */
 const tables = [
   settings,
   institutes,
@@ -107,8 +107,8 @@ const tables = [
 ];
 
 /**
- * Nobody could open a branch that was added in the app: it gets the administrators of the head branch. Its SMS are still
- * to be bought.
+ * Branches that were added in the app had no account, so nobody could open them. They get the administrators of the head
+ * branch, and no SMS until the institute has bought some.
  */
 const openBranches = `
 update branch set sms_left = 0 where not exists (select 1 from institute_branch i where i.branch = branch.id)
@@ -121,8 +121,8 @@ insert into account(person, branch, role, since)
 `;
 
 /**
- * The parts of an answer in an exam are given on their own: "time" is that of its text or option. "unseen" are photos that
- * came from a phone after the next one had opened the paper.
+ * A student gives the text, the photos and the review mark of an answer one by one, so each has its own time; "time" is that
+ * of the text or the chosen option. "unseen" are photos that a phone sent after the student had gone on at another phone.
  */
 const answerTimes = `
 alter table exam_answer add column files_time integer;
@@ -131,7 +131,7 @@ alter table exam_answer add column unseen text not null default '';
 update exam_answer set files_time = time, review_time = time;
 `;
 
-/** What the bank takes on top of a payment. */
+/** The bank's charge, which people pay on top of the amount. */
 const surcharges = `
 alter table payment add column surcharge integer not null default 0;
 `;

@@ -1,4 +1,4 @@
-/** The database as a file in the data folder, or in memory: for a server that is alone. */
+/** The database as a file in the data folder, or in memory. Only one server can use it. */
 import { chmodSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -8,7 +8,7 @@ import { type Database, isDiskFull, type Reference, type Values } from './databa
 export class SqliteDatabase implements Database {
   #file!: Sqlite.Database;
   #prepared = new Map<string, Sqlite.Statement>();
-  #listener = (_: string) => {};
+  #onNews = (_: string) => {};
 
   constructor(folder?: string) {
     if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -17,30 +17,30 @@ export class SqliteDatabase implements Database {
       this.#open(path);
     } catch (error) {
       if (!isDiskFull(error)) throw error;
-      // Without sharing, SQLite needs no index file beside the database: people can read although the disk is full.
+      // In exclusive mode SQLite needs no index file beside the database, so people can still read with a full disk.
       this.#file.close();
       this.#open(path, 'exclusive');
     }
   }
   #open(path: string, locking = 'normal') {
     this.#file = new Sqlite(path);
-    // SQLite gives the files that it makes beside the database the same rights.
+    // SQLite creates its other files with the same permissions as the database file.
     if (path !== ':memory:') chmodSync(path, 0o600);
     this.#file.pragma(`locking_mode = ${locking}`);
     this.#file.pragma('journal_mode = wal');
-    // What was acknowledged outlives a power cut.
+    // After a power cut everything is there that people were told is saved.
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
   }
-  /** Each statement is prepared once. */
+  /** Prepares a statement on its first use. */
   #statement(sql: string) {
-    let found = this.#prepared.get(sql);
-    if (!found) {
-      found = this.#file.prepare(sql);
-      this.#prepared.set(sql, found);
+    let statement = this.#prepared.get(sql);
+    if (!statement) {
+      statement = this.#file.prepare(sql);
+      this.#prepared.set(sql, statement);
     }
-    return found;
+    return statement;
   }
   all(sql: string, values: Values) {
     return this.#statement(sql).all(...values);
@@ -57,10 +57,10 @@ export class SqliteDatabase implements Database {
   runSchemaStep(step: string) {
     this.#file.exec(step);
   }
-  transaction(work: () => void, turn?: number) {
+  transaction(work: () => void, lock?: number) {
     const run = this.#file.transaction(work);
-    // With a turn the file is locked from the start: two servers that start on one folder wait for each other.
-    if (turn === undefined) run();
+    // SQLite has one lock for the whole file. Two processes that open the same new database wait for each other by it.
+    if (lock === undefined) run();
     else run.immediate();
   }
   referencesTo(table: string) {
@@ -71,10 +71,10 @@ export class SqliteDatabase implements Database {
     ) as Reference[];
   }
   broadcast(news: string) {
-    this.#listener(news);
+    this.#onNews(news);
   }
-  listen(listener: (news: string) => void) {
-    this.#listener = listener;
+  listen(onNews: (news: string) => void) {
+    this.#onNews = onNews;
   }
   close() {
     this.#file.close();

@@ -1,4 +1,4 @@
-/** The one database of the deployment: a file in the data folder, or a server that `ORVELLIUM_DATABASE` names. */
+/** The deployment's one database: a file in the data folder, or the PostgreSQL server that `ORVELLIUM_DATABASE` names. */
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import type { Database, Value, Values } from './database.ts';
@@ -9,14 +9,14 @@ import { SqliteDatabase } from './sqlite.ts';
 export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
 /*
- * Transactions with the same turn are saved one after the other. The turn of an institute is its number, and what concerns
- * the whole deployment or one mobile number has another.
+ * Transactions that take the same lock are saved one after the other. The lock of an institute is its number, from 1 on.
+ * The whole deployment has a lock too, and so has each mobile number.
  */
 export const deploymentLock = 0;
-/** Below those of institutes. */
+/** Locks of mobile numbers are negative, so that none equals the lock of an institute. */
 export const phoneLock = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
 
-/** The database is of a version that knows other tables. */
+/** Thrown when another version of the app has made or changed the database: this version doesn't know its tables. */
 export class OtherVersion extends Error {}
 
 const insertSql = (table: string, row: object) => {
@@ -26,13 +26,16 @@ const insertSql = (table: string, row: object) => {
 
 class Store {
   #database!: Database;
-  /** Tasks that wait for the end of the running transaction. */
-  #waiting: (() => void)[] | undefined;
-  /** The rows that the running transaction has added so far, as "receipt 12". */
+  /** What to do once the running transaction is saved. Undefined while no transaction runs. */
+  #tasksAfterCommit: (() => void)[] | undefined;
+  /** The records that the running transaction has added so far, as "receipt 12". */
   addedRecords: string[] = [];
   isOpen = false;
 
-  /** Opens the deployment's database, or without a folder one that goes with this process, and brings it up to date. */
+  /**
+   * Opens the deployment's database and brings its tables up to date. Without a folder the database is a temporary one,
+   * which ends with this process.
+   */
   open(folder?: string) {
     this.#database = settings.database ? new PostgresDatabase(settings.database, !folder) : new SqliteDatabase(folder);
     this.#bringUpToDate();
@@ -42,8 +45,8 @@ class Store {
     this.transaction(() => {
       this.#database.runSchemaStep('create table if not exists step(name text primary key) without rowid');
     }, deploymentLock);
-    const done = this.all<{ name: string }>('select name from step');
-    if (done.some(({ name }) => !Object.hasOwn(steps, name))) {
+    const finishedSteps = this.all<{ name: string }>('select name from step');
+    if (finishedSteps.some(({ name }) => !Object.hasOwn(steps, name))) {
       this.close();
       throw new OtherVersion(
         'Another version of the app has made or changed this database. Start that version, or bring back a backup.',
@@ -67,85 +70,92 @@ class Store {
   one<Row>(sql: string, ...values: Values) {
     return this.#database.one(sql, values) as Row | undefined;
   }
-  /** Answers the id of the inserted row. */
+  /** Runs an insert statement and returns the id of the new row. */
   insert(sql: string, ...values: Values) {
     const id = this.#database.insert(sql, values);
-    if (this.#waiting) this.addedRecords.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
+    if (this.#tasksAfterCommit) this.addedRecords.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
     return id;
   }
-  /** To be told by a handler what it has added, where that was no plain insert or not the first one. */
+  /**
+   * Puts a record at the head of `addedRecords` and returns its key. A call needs this when the record that it adds is not
+   * the first row that it inserts, or comes about by an update.
+   */
   noteAdded<Key extends number | string>(table: string, key: Key) {
-    if (this.#waiting) this.addedRecords.unshift(`${table} ${key}`);
+    if (this.#tasksAfterCommit) this.addedRecords.unshift(`${table} ${key}`);
     return key;
   }
-  /** Answers how many rows changed. */
+  /** Runs any other statement and returns how many rows it changed. */
   run(sql: string, ...values: Values) {
     return this.#database.run(sql, values);
   }
-  /** Adds a row, named by its columns, and answers its id. */
+  /** Adds a row, given as `{ column: value }`, and returns its id. */
   add(table: string, row: Record<string, Value>) {
     return this.insert(insertSql(table, row), ...Object.values(row));
   }
-  /** Adds a row of a table without ids, or where nobody asks for the id. */
+  /** Adds a row to a table without ids, or a row whose id nobody needs. */
   addWithoutId(table: string, row: Record<string, Value>) {
     return this.run(insertSql(table, row), ...Object.values(row));
   }
-  /** Adds a row, unless one with the same key is there. Answers whether it was added, as 1 or 0. */
+  /** Adds a row unless the table has one with the same key. Returns 1 if the row was added, otherwise 0. */
   addIfMissing(table: string, row: Record<string, Value>) {
     return this.run(`${insertSql(table, row)} on conflict do nothing`, ...Object.values(row));
   }
-  /** Gives the row with this id, or those with these values, what `row` names. Answers how many there were. */
-  change(table: string, which: number | string | Record<string, Value>, row: Record<string, Value>) {
+  /**
+   * Changes the columns in `changes` of one row, named by its id, or of all rows that have the values in `which`. Returns
+   * how many rows matched.
+   */
+  change(table: string, which: number | string | Record<string, Value>, changes: Record<string, Value>) {
     const key = typeof which === 'object' ? which : { id: which };
-    const columns = Object.keys(row).map(name => `"${name}" = ?`);
+    const assignments = Object.keys(changes).map(name => `"${name}" = ?`);
     const conditions = Object.keys(key).map(name => `"${name}" = ?`);
     return this.run(
-      `update ${table} set ${columns} where ${conditions.join(' and ')}`,
-      ...Object.values(row),
+      `update ${table} set ${assignments} where ${conditions.join(' and ')}`,
+      ...Object.values(changes),
       ...Object.values(key),
     );
   }
-  /** Changes the row that `key` names, or adds it. A unique index has to have just the columns of `key`. */
+  /** Changes the row that has the values in `key`, or adds it. The table needs a unique index on exactly those columns. */
   upsert(table: string, key: Record<string, Value>, row: Record<string, Value>) {
-    const columns = Object.keys(row).map(name => `"${name}" = excluded."${name}"`);
-    const sql = `${insertSql(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${columns}`;
+    const assignments = Object.keys(row).map(name => `"${name}" = excluded."${name}"`);
+    const sql = `${insertSql(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${assignments}`;
     return this.run(sql, ...Object.values(key), ...Object.values(row));
   }
   /**
-   * Saves all of the work or nothing. The work runs again when another server was changing the same things, so what can't be
-   * taken back belongs into `afterCommit`. Within one turn ids grow in the order of saving.
+   * Saves all of the work or nothing. The work runs again when another server was changing the same rows, so an SMS, a file
+   * or anything else that can't be rolled back belongs into `afterCommit`. Transactions with the same `lock` are saved one
+   * after the other, so their ids grow in that order.
    */
-  transaction<T>(work: () => T, turn?: number): T {
-    const isPart = !!this.#waiting;
+  transaction<T>(work: () => T, lock?: number): T {
+    const isNested = !!this.#tasksAfterCommit;
     let result!: T;
     try {
       this.#database.transaction(() => {
-        if (!isPart) {
-          this.#waiting = [];
+        if (!isNested) {
+          this.#tasksAfterCommit = [];
           this.addedRecords = [];
         }
         result = work();
-      }, turn);
+      }, lock);
     } catch (error) {
-      if (!isPart) this.#waiting = undefined;
+      if (!isNested) this.#tasksAfterCommit = undefined;
       throw error;
     }
-    if (isPart) return result;
-    const waiting = this.#waiting!;
-    this.#waiting = undefined;
-    for (const task of waiting) task();
+    if (isNested) return result;
+    const tasks = this.#tasksAfterCommit!;
+    this.#tasksAfterCommit = undefined;
+    for (const task of tasks) task();
     return result;
   }
-  /** Does something once everything is saved. */
+  /** Runs the task once the running transaction is saved, or at once when there is none. */
   afterCommit(task: () => void) {
-    if (this.#waiting) this.#waiting.push(task);
+    if (this.#tasksAfterCommit) this.#tasksAfterCommit.push(task);
     else task();
   }
-  /** The columns that refer to a table. */
+  /** The columns of all tables that have a foreign key to this table. */
   referencesTo(table: string) {
     return this.#database.referencesTo(table);
   }
-  /** Tells every server of the deployment, once everything is saved. */
+  /** Sends news to every server of the deployment, this one too, once the running transaction is saved. */
   broadcast(news: string) {
     this.afterCommit(() => {
       try {
@@ -155,17 +165,17 @@ class Store {
       }
     });
   }
-  /** `missed` is called when this server may have missed something. */
-  listen(listener: (news: string) => void, missed: () => void) {
-    this.#database.listen(listener, missed);
+  /** Calls `onNews` with everything that is broadcast, and `onMissed` when this server may have missed some of it. */
+  listen(onNews: (news: string) => void, onMissed: () => void) {
+    this.#database.listen(onNews, onMissed);
   }
 }
 export const store = new Store();
 
-/** A value that must outlive restarts, made on its first use. */
+/** A value that the server makes for itself on first use and finds again after a restart, as its keys. */
 export function persistentValue(name: string, make: () => string): string {
   const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
-  // Another server may make the value at the same time: the first one counts.
+  // Another server may make the value at the same time. Both then use the one that was saved first.
   if (!find()) store.addIfMissing('setting', { name, value: make() });
   return find()!;
 }

@@ -1,9 +1,9 @@
-/** For tests that keep something on a PostgreSQL server: a new database beside the one that they were given. */
+/** For tests that run on PostgreSQL: creates databases on the server that `ORVELLIUM_DATABASE` names. */
 import { randomBytes } from 'node:crypto';
 import { settings } from '../settings.ts';
 import { PostgresDatabase } from './postgres.ts';
 
-/** Answers its address, or nothing where the tests run on SQLite. */
+/** Creates an empty database and returns its address. Returns undefined where the tests run on SQLite. */
 export function newDatabase() {
   if (!settings.database) return undefined;
   const name = `test_${randomBytes(8).toString('hex')}`;
