@@ -1,4 +1,4 @@
-/** Reads what a call brings: texts and numbers by their names, records in the place of ids, values of their kinds. */
+/** Turns the arguments of a call into what its handler gets: records instead of ids, and checked values instead of texts. */
 import { fromMarkup } from '../contract/markup.ts';
 import {
   type Context,
@@ -14,7 +14,7 @@ import { findRecord, type Kinds } from './domain/records.ts';
 import { notFound } from './domain/refusals.ts';
 import { readValue } from './values.ts';
 
-/** A call that breaks the rules of the wire: no page of ours sends one. Its caller reads why; of other errors only the log. */
+/** Thrown for a call that none of the app's pages sends. Its message goes to the caller; other errors go to the log only. */
 export class BrokenCall extends Error {}
 
 const wrongType = (name: string) => new BrokenCall(`The argument ${name} has a wrong type.`);
@@ -31,13 +31,13 @@ function readArgument(value: unknown, { name, list, number }: Param, isMarkup: b
   }
   const text = readText(value, name, isMarkup);
   if (!number) return text;
-  const read = Number(text || 0);
-  if (!Number.isFinite(read)) throw wrongType(name);
-  return read;
+  const parsed = Number(text || 0);
+  if (!Number.isFinite(parsed)) throw wrongType(name);
+  return parsed;
 }
 /**
- * Arguments by their names and of their types. What is left out or null is the empty text. The page's context is none of
- * them: who calls, the session says.
+ * The arguments as a record, by the names in the method table. An argument that is missing or null becomes an empty text.
+ * What pages send of their own account, as its branch, is left out: handlers take that from the session.
  */
 export function readArguments({ method, context }: { method: Method; context: Context }, sent: readonly unknown[]) {
   const params = paramsOf(method.params);
@@ -49,19 +49,19 @@ export function readArguments({ method, context }: { method: Method; context: Co
   return args;
 }
 
-/** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
+/** Whether the branch and the institute that the page has sent along are the caller's own. */
 export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
   paramsOf(params).every(({ name, context, list }, index) => {
     const places = context && !list && args[index] ? placeParams[name] : undefined;
     return !places || places.some(place => caller[place] === Number(args[index]));
   });
 
-/** The academic session in which a page works. One that knows of none yet means the session that runs. */
+/** The academic session that the page has chosen. A page that hasn't chosen one gets the running session. */
 function findSession(sent: unknown, caller: Caller) {
   const id = Number(sent) ? sent : caller.academicSession;
   return id === null ? undefined : (findRecord('session', caller, String(id)) ?? notFound);
 }
-/** Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller. */
+/** Replaces ids in `args` by their records. Returns a refusal when the caller may not have one of them. */
 export function findRecords(
   { params }: Method,
   sent: readonly unknown[],
@@ -82,14 +82,14 @@ export function findRecords(
       continue;
     }
     const ids = [args[name]].flat();
-    const found = ids.map(id => findRecord(kind as keyof Kinds, caller, String(id)) ?? notFound);
-    const refusal = found.find(isRefusal);
+    const records = ids.map(id => findRecord(kind as keyof Kinds, caller, String(id)) ?? notFound);
+    const refusal = records.find(isRefusal);
     if (refusal) return refusal;
-    args[name] = list ? found : found[0];
+    args[name] = list ? records : records[0];
   }
   return undefined;
 }
-/** Puts values in the place of their texts. Answers whether all of them are of their kinds. */
+/** Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid. */
 export function readValues({ params }: Method, args: Record<string, unknown>) {
   for (const { name, value: kind, list, optional } of paramsOf(params)) {
     if (!kind) continue;

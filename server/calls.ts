@@ -1,4 +1,4 @@
-/** Where calls come in: the app's, and those of the portal, which has a session of its own in the same browser. */
+/** Receives the calls of the app and of the portal, which has a session of its own in the same browser. */
 import { isIPv6 } from 'node:net';
 import { promisify } from 'node:util';
 import { gzip, gzipSync } from 'node:zlib';
@@ -15,20 +15,23 @@ import { log } from './log.ts';
 import { answerRequest, serverFailed } from './remoting.ts';
 import { settings } from './settings.ts';
 
-const textsOfStatus: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
-/** The address of a call: the part of the platform that answers it, and "service.method". */
+/** What people read when a request is refused with one of these HTTP status codes. */
+const messagesByStatus: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
 interface CallAddress {
+  /** The part of the platform that answers the call, as "Orvell". */
   context: string;
+  /** The service and its method, as "noticeService.addNotice". */
   name: string;
 }
-/** Why a request ended before its calls were read. */
+/** The error that the caller gets for a request that failed before its calls were read. */
 function failureOf({ statusCode = 500 }: { statusCode?: number }) {
   if (statusCode === 401) return { name: notOpen, message: 'Please open your account again.' };
-  return { message: textsOfStatus[statusCode] ?? (statusCode < 500 ? 'The call could not be read.' : serverFailed) };
+  const otherMessage = statusCode < 500 ? 'The call could not be read.' : serverFailed;
+  return { message: messagesByStatus[statusCode] ?? otherMessage };
 }
-/** So many bytes are read of somebody who has not signed in. */
+/** The most bytes that a request may have when its sender has not signed in. */
 const strangerLimit = 100_000;
-/** Names a device before anybody has signed in there. */
+/** The cookie with the name of the device, by which one-time passwords are limited. */
 const deviceCookie = 'ovDevice';
 export const cookieOptions = ({ protocol }: FastifyRequest) =>
   ({
@@ -40,52 +43,56 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
     maxAge: sessionLife / 1000,
   }) as const;
 
-/** Whoever has one IPv6 address has millions: all those of a network count as one. */
+/** The address that limits count by. One person can use millions of IPv6 addresses, so a whole IPv6 network counts as one. */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
 
-/** Shorter replies fit into one or two packets as they are. */
-const shortestPacked = 2000;
-/** Packing a longer text would keep the process from other calls: another thread does it. */
-const longestPackedAtOnce = 100_000;
-/** The quickest level: the next ones save a few bytes in a hundred. */
-const pack = (text: string) =>
-  text.length < longestPackedAtOnce
+/** Shorter replies are sent uncompressed: they fit into one or two network packets anyway. */
+const shortestCompressed = 2000;
+/** Longer replies are compressed in another thread, so that other calls don't have to wait. */
+const longestCompressedHere = 100_000;
+/** Compresses at the fastest level, because the higher ones make a reply only a few percent smaller. */
+const compress = (text: string) =>
+  text.length < longestCompressedHere
     ? gzipSync(text, { level: 1 })
     : promisify<string, object, Buffer>(gzip)(text, { level: 1 });
-async function sendPacked(reply: FastifyReply, text: string) {
-  const takesPacked = /\bgzip\b/.test(reply.request.headers['accept-encoding'] ?? '');
-  if (text.length < shortestPacked || !takesPacked) return reply.send(text);
-  return reply.header('Content-Encoding', 'gzip').send(await pack(text));
+async function sendCompressed(reply: FastifyReply, text: string) {
+  const acceptsGzip = /\bgzip\b/.test(reply.request.headers['accept-encoding'] ?? '');
+  if (text.length < shortestCompressed || !acceptsGzip) return reply.send(text);
+  return reply.header('Content-Encoding', 'gzip').send(await compress(text));
 }
 
-/** Somebody who asks for more than one person may, or sends more, is refused before the calls are read. */
+/** Refuses the request of somebody who asks for or sends more than one person may. */
 function refuseTooMuch(who: string, length: number, isSignedIn: boolean) {
   if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
   if (isSignedIn && !maySend(who, length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
 }
 
-/** `keeps` says how the browser keeps the server's cookies where that differs from the app's. */
-export async function serveCalls(calls: FastifyInstance, cookies: CookieNames, keeps: CookieSerializeOptions = {}) {
+/** Cookies have the options of the app's cookies, except for those in `changedOptions`. */
+export async function serveCalls(
+  calls: FastifyInstance,
+  cookies: CookieNames,
+  changedOptions: CookieSerializeOptions = {},
+) {
   const { keysIn, sessionIn } = cookieReaders(cookies);
-  const keptBy = (request: FastifyRequest) => ({ ...cookieOptions(request), ...keeps });
+  const optionsFor = (request: FastifyRequest) => ({ ...cookieOptions(request), ...changedOptions });
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
-    // A device has one session: whoever was signed in there before is signed out.
-    const before = sessionIn(reply.request);
-    if (before) endSession(before);
+    // A device has one session, so whoever was signed in there before is signed out.
+    const sessionBefore = sessionIn(reply.request);
+    if (sessionBefore) endSession(sessionBefore);
     const key = startSession(phone, byOtp);
-    reply.setCookie(cookies.session, key, keptBy(reply.request));
+    reply.setCookie(cookies.session, key, optionsFor(reply.request));
     return key;
   };
   /**
-   * The name of the device that sent a call. It gets one when it asks for a one-time password, and not before: the replies of
-   * calls that go out side by side would each give it another.
+   * The name of the device that has sent a call. A device gets its name when it asks for a one-time password. Earlier calls
+   * can run side by side, and each reply would set another name.
    */
   function deviceOf(request: FastifyRequest<{ Params: CallAddress }>, reply: FastifyReply) {
     const known = request.cookies[deviceCookie];
     if (known || !/^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name)) return known;
     const device = randomKey();
-    reply.setCookie(deviceCookie, device, keptBy(request));
+    reply.setCookie(deviceCookie, device, optionsFor(request));
     return device;
   }
 
@@ -95,7 +102,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: CookieNames, k
     if (Number(request.headers['content-length']) <= strangerLimit) return;
     if (!sessionIn(request)) throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
   });
-  // Also a request that is too large, or cut off, is answered in the format that callers read.
+  // Callers can read only the wire's format, so a request that is too large or cut off is answered in it too.
   calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
     log('refused', { where: 'request', error: error.message });
     return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: failureOf(error) }));
@@ -117,6 +124,6 @@ export async function serveCalls(calls: FastifyInstance, cookies: CookieNames, k
     reply
       .type('text/plain; charset=utf-8')
       .headers({ 'Cache-Control': 'no-store', Date: new Date(now()).toUTCString() });
-    return sendPacked(reply, text);
+    return sendCompressed(reply, text);
   });
 }

@@ -1,19 +1,20 @@
-/** Who sent a request, as its cookies say: the app's, or those of the portal, which has a session of its own. */
+/** Finds out by its cookies who sent a request. The portal has cookies of its own, beside those of the app. */
 import type { FastifyRequest } from 'fastify';
 import { callerAt, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
 
-/** What the cookies are called. */
+/** The names of the cookies with the keys of the session and of the open account. */
 export interface CookieNames {
   session: string;
   login: string;
 }
+/** Functions that read the cookies with these names. */
 export function cookieReaders(names: CookieNames) {
   const keysIn = ({ cookies }: FastifyRequest) => ({ session: cookies[names.session], login: cookies[names.login] });
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   const callerIn = (request: FastifyRequest) =>
     callerAt(request.headers.referer, sessionIn(request), keysIn(request).login);
-  /** Who sends a file. `page` is the address of the page, which says for which account it was opened. */
+  /** The account that uploads a file. `page` is the address of the page, which names the account that it was opened for. */
   const senderIn = (request: FastifyRequest, page: string) =>
     callerOfPage(page, sessionIn(request), keysIn(request).login);
   return { keysIn, sessionIn, callerIn, senderIn };

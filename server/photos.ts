@@ -1,4 +1,4 @@
-/** What teachers draw on the photos of answers: a picture takes the place of the student's, which is kept. */
+/** Receives what teachers draw on photos of answers. The new picture replaces the student's photo, which stays stored. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { type Drawing, drawingReply, photoModule, readDrawing } from '../contract/services/exams.ts';
@@ -10,35 +10,35 @@ import { keepFile, receiveFile, removeFile, removeUnusedFiles } from './domain/f
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
 import { log } from './log.ts';
 
-/** The bytes of a JPEG as a data address; nothing when it is anything else. */
-function pictureIn(address = '') {
+/** The bytes of a JPEG from its data address, "data:image/jpeg;base64,...". Undefined for anything else. */
+function readPicture(address = '') {
   const [, data] = /^data:image\/jpeg;base64,([\w+/ =]+)$/.exec(address) ?? [];
-  // A sender that doesn't escape the field makes each "+" a blank.
+  // Some pages don't escape the form's field, so each "+" arrives as a blank.
   const bytes = Buffer.from((data ?? '').replaceAll(' ', '+'), 'base64');
   return bytes.subarray(0, 3).toString('hex') === 'ffd8ff' ? bytes : undefined;
 }
 
-/** Puts a teacher's picture in the place of the photo, and answers the picture's id; nothing when it is refused. */
+/** Replaces a photo by the teacher's picture and returns the picture's id, or undefined when it is refused. */
 export async function takeDrawing(
   caller: Caller,
   { picture: address, photo = '', sheet = '', question, module }: Partial<Drawing>,
 ) {
-  const picture = pictureIn(address);
+  const picture = readPicture(address);
   const sitting = sittingByKey(caller, sheet);
   if (!picture || module !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
   if (!hasRoom(caller, picture.length)) return undefined;
-  const arrived = await receiveFile(Readable.from(picture));
+  const received = await receiveFile(Readable.from(picture));
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
-  const id = await keepFile(arrived, caller, about);
-  const isPlaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
-  if (isPlaced) removeUnusedFiles();
+  const id = await keepFile(received, caller, about);
+  const isReplaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
+  if (isReplaced) removeUnusedFiles();
   else removeFile(id);
-  return isPlaced ? id : undefined;
+  return isReplaced ? id : undefined;
 }
 
 export async function servePhotos(server: FastifyInstance, cookies: CookieNames) {
   const { callerIn } = cookieReaders(cookies);
-  // Before the body is read: strangers could send a lot.
+  // People who have not signed in are refused before the body is read, because they could send a lot.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, Object.fromEntries(new URLSearchParams(String(body)))),

@@ -1,4 +1,4 @@
-/** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
+/** Answers calls: decodes a request, checks session and rights of each call, runs its handler and encodes the reply. */
 import { toMarkup } from '../contract/markup.ts';
 import { type OrgType, orgTypes } from '../contract/records.ts';
 import { refusalToWire, replyToWire } from '../contract/replies.ts';
@@ -37,52 +37,58 @@ import { type Session, sessionByKey } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
 
-/** Whoever calls a public method, signed in or not. */
+/** The caller of a public method, who may not have signed in yet. */
 export interface Visitor {
   session: Session | undefined;
   asker: Asker;
-  /** Signs the visitor in, and answers the key of the new session. */
+  /** Signs the visitor in and returns the key of the new session. */
   signIn(phone: string, byOtp: boolean): string;
 }
 
+/** Thrown when the caller has no open account. Pages know the error by its name and let the person open one. */
 class NotOpen extends BrokenCall {
   readonly name = notOpen;
 }
 
-interface Served {
+interface ServedMethod {
   method: Method;
   context: Context;
-  /** All methods of the same service that change something, as "noticeService.showOnWebsite". */
+  /** All methods of its service that change something, as "noticeService.showOnWebsite". */
   related: readonly string[];
   run: (caller: never, args: never) => unknown;
 }
-const served = new Map<string, Served>();
+/** All methods by their addresses, as "Orvell noticeService.addNotice". */
+const served = new Map<string, ServedMethod>();
 
 function register(service: Service<unknown>, handlers: unknown) {
   const methods = Object.entries(service.methods as Record<string, Method>);
   const related = methods.flatMap(([, { wire, effect }]) => (effect === 'reads' ? [] : `${service.name}.${wire}`));
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
-    const key = service.only ? `${address} ${service.only}` : address;
-    const others = service.only ? [address, key] : [address, `${address} S`, `${address} C`];
-    if (others.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
-    served.set(key, {
+    const ownAddress = service.only ? `${address} ${service.only}` : address;
+    const conflicting = service.only ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
+    if (conflicting.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
+    served.set(ownAddress, {
       method,
       context: service.context,
       related,
-      run: (handlers as Record<string, Served['run']>)[name]!,
+      run: (handlers as Record<string, ServedMethod['run']>)[name]!,
     });
   }
 }
-/** Every method, for tests that try them all. Where one is only for "S" or "C", its address ends in that. */
+/**
+ * Every method, for tests that try them all. The address of a method that only schools or only coaching institutes have
+ * ends in "S" or "C".
+ */
 export const servedMethods = () => [...served].map(([address, { method }]) => ({ address, method }));
-/** A service for people with an open account. */
+/** Registers the handlers of a service that only people with an open account may call. */
 export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>
   register(service, handlers);
-/** A service that is open to the public: its handlers get the visitor. */
+/** Registers the handlers of a service that anybody may call. They get the visitor instead of an account. */
 export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
   register(service, handlers);
 
+/** Escapes all texts within a reply, however deep they lie, for pages that show them as markup. */
 const textsToMarkup = (value: unknown): unknown => {
   if (typeof value === 'string') return /[<>&]/.test(value) ? toMarkup(value) : value;
   if (Array.isArray(value)) return value.map(textsToMarkup);
@@ -92,17 +98,22 @@ const textsToMarkup = (value: unknown): unknown => {
   return record;
 };
 
-/** What a request says about its sender, beside its body. */
+/** What a request's cookies, headers and network address say about its sender. */
 export interface Sender {
+  /** The key of the session. */
   session?: string;
+  /** The key of the open account. */
   login?: string;
   device?: string;
   address?: string;
-  /** Names a writing request: one that comes again, because its reply was lost, gets the reply of the first time. */
+  /**
+   * The request's own key. A phone that didn't get the reply sends the request again with the same key, and gets the reply
+   * of the first time.
+   */
   key?: string;
 }
 
-/** A method of this name, or one that only the institutes of these types have. */
+/** Finds a method that all institutes have, or one that only those of the given types have. */
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
   const addresses = [name, ...types.map(type => `${name} ${type}`)];
@@ -110,74 +121,84 @@ function findMethod({ service, method }: WireCall, context: string, types: reado
   if (!found) throw new BrokenCall(`There is no method ${service}.${method}.`);
   return found;
 }
-/** Runs the handler with the records that the arguments name, and answers as the wire has it. */
-function handle(found: Served, sent: WireCall['args'], caller: Caller) {
-  if (!namesOwnPlaces(found.method, sent, caller)) return notAllowed;
-  const args = readArguments(found, sent);
-  const refusal = findRecords(found.method, sent, args, caller);
+/**
+ * Checks the arguments, runs the handler and returns the reply for the wire. A handler that has to wait returns a promise,
+ * of its reply or of a function that saves something: then this returns a promise of the same kind.
+ */
+function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller) {
+  const { method, context } = served;
+  if (!namesOwnPlaces(method, sentArgs, caller)) return notAllowed;
+  const args = readArguments(served, sentArgs);
+  const refusal = findRecords(method, sentArgs, args, caller);
   if (refusal) return refusalToWire(refusal);
-  if (!readValues(found.method, args)) return invalid;
+  if (!readValues(method, args)) return invalid;
   const toWire = (reply: unknown) => {
-    const wire = replyToWire(found.method.reply, reply);
-    return travelsAsMarkup(found.context) ? textsToMarkup({ errorCode: null, ...(wire as object) }) : wire;
+    const wire = replyToWire(method.reply, reply);
+    return travelsAsMarkup(context) ? textsToMarkup({ errorCode: null, ...(wire as object) }) : wire;
   };
-  const reply = found.run(caller as never, args as never);
+  const reply = served.run(caller as never, args as never);
   if (!(reply instanceof Promise)) return toWire(reply);
-  return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
+  return reply.then(result => (typeof result === 'function' ? () => toWire(result()) : toWire(result)));
 }
 
-/** What the calls of one request have in common. */
+/** What all calls of one request share. */
 interface RequestState {
   context: string;
   visitor: Visitor;
-  /** Finds the open account, when the first call needs it. */
+  /** Returns the open account. It is looked up when the first call needs it. */
   findCaller(): Caller | undefined;
-  /** The account for which the page was opened, as its address says. */
-  page: number | undefined;
+  /** The account for which the page was opened, as the page's address says. */
+  accountOfPage: number | undefined;
 }
-async function answer(call: WireCall, { context, visitor, findCaller, page }: RequestState, key: string | undefined) {
+/** Answers one call. `key` is the call's own key, if the request has one. */
+async function answer(call: WireCall, request: RequestState, key: string | undefined) {
+  const { context, visitor, findCaller, accountOfPage } = request;
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
-  const open = findCaller();
-  // The person has opened another account since: what was written in the one before is still on its way.
-  const isLate = !!open && !!page && page !== open.account;
-  const writer = isLate ? visitor.session && callerWith(visitor.session, page) : open;
-  // Without a session the institute is unknown, and any kind will do: the caller is told to open the account again.
-  const found = findMethod(call, context, writer ? [writer.type] : Object.values(orgTypes));
+  const openAccount = findCaller();
+  // The person wrote this in one account and has opened another one before the call arrived.
+  const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
+  const caller = isLate ? visitor.session && callerWith(visitor.session, accountOfPage) : openAccount;
+  // Without an open account the type of institute is unknown. A method of any type then leads to the error below.
+  const found = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = found.method;
   if (right === 'public')
     return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
-  // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
-  if (!open) throw new NotOpen('Please open your account again.');
-  if (!writer || (isLate && !late)) return { errorCode: lateCall };
-  if (!holds(writer, right)) return notAllowed;
-  const run = () => handle(found, call.args, writer);
+  // Arguments can be large, so they are read only once it is clear that the caller may call the method.
+  if (!openAccount) throw new NotOpen('Please open your account again.');
+  if (!caller || (isLate && !late)) return { errorCode: lateCall };
+  if (!holds(caller, right)) return notAllowed;
+  const run = () => handle(found, call.args, caller);
   if (effect === 'reads') return store.transaction(run);
-  const asked = { key: key && `${key} ${context} ${call.service}.${call.method}`, effect, related: found.related };
-  const reply = await answerOnce(writer, asked, run);
+  const writingCall = {
+    key: key && `${key} ${context} ${call.service}.${call.method}`,
+    effect,
+    related: found.related,
+  };
+  const reply = await answerOnce(caller, writingCall, run);
   removeUnusedFiles();
   return reply;
 }
 
-/** Answers one request; whatever is wrong with it is told in the wire's own format. */
+/** Answers a request with all its calls. Errors are part of the reply, in the wire's own format, and are never thrown. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const session = sessionByKey(sender.session);
   const who = session?.phone ?? sender.address ?? '';
-  const troubles = new RequestErrors();
+  const errors = new RequestErrors();
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const visitor: Visitor = { session, asker, signIn };
-    let hasLooked = false;
+    let isLookedUp = false;
     let caller: Caller | undefined;
     function findCaller() {
-      if (hasLooked) return caller;
-      hasLooked = true;
+      if (isLookedUp) return caller;
+      isLookedUp = true;
       caller = callerAt(request.page, session, sender.login);
       if (caller) hearFrom(caller.device);
       return caller;
     }
-    const calling: RequestState = { context, visitor, findCaller, page: accountIn(request.page) };
+    const state: RequestState = { context, visitor, findCaller, accountOfPage: accountIn(request.page) };
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {
@@ -185,41 +206,44 @@ export async function answerRequest(body: string, context: string, sender: Sende
       length += line.length;
       lines.push(line);
     };
-    // One after another: a batch's calls may build on each other.
+    // The calls run one after another, because a call may need what the one before has saved.
     for (const [id, call] of request.calls.entries()) {
-      if (id) await waitForTurn(who);
+      const isFirst = id === 0;
+      if (!isFirst) await waitForTurn(who);
       try {
         if (length > longestReply) throw new BrokenCall(tooMuchAsked);
-        add({ id, result: await answer(call, calling, sender.key && `${sender.key} ${id}`) });
+        add({ id, result: await answer(call, state, sender.key && `${sender.key} ${id}`) });
       } catch (error) {
-        const message = troubles.tell(error, `${call.service}.${call.method}`);
+        const message = errors.add(error, `${call.service}.${call.method}`);
         add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
       }
     }
     return joinAnswers(lines);
   } catch (error) {
-    return encodeReply({ batchId, answers: [], failed: { message: troubles.tell(error, 'request') } });
+    return encodeReply({ batchId, answers: [], failed: { message: errors.add(error, 'request') } });
   } finally {
-    troubles.log();
+    errors.log();
   }
 }
 
-/** What callers read of an error that is ours, as while the database is away. */
+/** What people read when the server itself has failed, as while the database can't be reached. */
 export const serverFailed = 'Something went wrong on the server. Please try again.';
 
-/** What went wrong in one request. The log gets a line for all that was refused, and one for each method that failed. */
+/**
+ * Collects the errors of one request for the log, so that a request with a hundred calls can't fill it: all refused calls
+ * share one line, and each method that failed has one.
+ */
 class RequestErrors {
-  readonly #found = new Map<string, { event: string; where: string; error: unknown; times: number }>();
+  readonly #lines = new Map<string, { event: string; where: string; error: unknown; times: number }>();
 
-  /** Answers what the caller reads; the log gets where it happened, never what was sent. */
-  tell(error: unknown, where: string) {
+  /** Returns the message for the caller. `where` is the method; the log never gets what was sent to it. */
+  add(error: unknown, where: string) {
     const isRefused = error instanceof BrokenCall || error instanceof WireError;
-    // All refusals of a request share one line.
-    const line = isRefused ? '' : where;
-    const found = this.#found.get(line);
-    if (found) found.times++;
+    const lineKey = isRefused ? 'refused' : where;
+    const line = this.#lines.get(lineKey);
+    if (line) line.times++;
     else {
-      this.#found.set(line, {
+      this.#lines.set(lineKey, {
         event: isRefused ? 'refused' : 'failed',
         where: where.slice(0, 100),
         error: isRefused ? error.message.slice(0, 200) : error,
@@ -230,7 +254,7 @@ class RequestErrors {
     return isRefused ? error.message : serverFailed;
   }
   log() {
-    for (const { event, times, ...details } of this.#found.values())
+    for (const { event, times, ...details } of this.#lines.values())
       log(event, times > 1 ? { ...details, times } : details);
   }
 }

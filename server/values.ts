@@ -1,4 +1,4 @@
-/** Reads values by the kinds that the method tables name. Answers nothing for what no page of ours sends. */
+/** Turns the texts of a call into values, by the kinds that the method tables name, as "day:day" or "amount:paise". */
 import { isDay } from '../contract/dates.ts';
 import { lettersOf, wordsOf } from '../contract/kinds.ts';
 import { paise } from '../contract/money.ts';
@@ -12,12 +12,13 @@ function readFlag(text: string, [yes, no]: [string, string?]) {
 const readers: Record<string, (text: string) => unknown> = {
   day: text => (isDay(text) ? text : undefined),
   time: text => (/^([01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined),
-  // More than nothing.
+  // An amount of 0 is refused.
   paise: text => paise(text) || undefined,
-  // An amount that can be nothing.
+  // An amount of 0 is allowed.
   sum: text => paise(text),
   mode: text => (isPayMode(text) ? text : undefined),
 };
+/** The value, or undefined when the text is not one that the app's pages send. */
 export function readValue(kind: string, text: string): unknown {
   if (kind.includes('|')) return wordsOf(kind).get(text);
   if (/^yes$|\//.test(kind)) return readFlag(text, lettersOf(kind));

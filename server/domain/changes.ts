@@ -1,6 +1,7 @@
 /**
- * A record as a form leaves it: the fields that the person changed, and all others as they are stored by now. So two who
- * save the same record lose nothing. A page that names no fields means all of them.
+ * The record to save for a form: the fields that the person has changed, as "name,ends", come from the form, and all others
+ * from the stored record. So two people who edit the same record at once don't undo each other's changes. A page that
+ * sends no names has changed all fields.
  */
 export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, changed: string): T {
   const names = changed.split(',').filter(Boolean);
@@ -14,8 +15,9 @@ export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, ch
 }
 
 /**
- * The same where two write on one text: `seen` is what stood in the changed fields. Nothing when somebody else has changed
- * one of them since, which the person should read before it is written over.
+ * Does what `withChanges` does, for texts that several people write on. `seen` has the values that the changed fields had
+ * when the form was opened. Returns undefined when somebody else has changed one of these fields since: the person should
+ * read the new text before replacing it.
  */
 export function withSeenChanges<T extends object>(
   stored: NoInfer<T>,
@@ -24,10 +26,12 @@ export function withSeenChanges<T extends object>(
   seen: readonly string[],
 ): T | undefined {
   const names = changed.split(',').filter((name): name is keyof T & string => name in entered);
-  // A form that stays open after a save has texts as they were typed, with blanks around them.
+  // Texts are trimmed when they are saved, but a form that stays open after a save still has them as typed.
   const isOutdated = names.some(
-    (name, at) =>
-      at in seen && String(stored[name]).trim() !== seen[at]!.trim() && String(stored[name]) !== String(entered[name]),
+    (name, index) =>
+      index in seen &&
+      String(stored[name]).trim() !== seen[index]!.trim() &&
+      String(stored[name]) !== String(entered[name]),
   );
   return isOutdated ? undefined : withChanges(stored, entered, changed);
 }

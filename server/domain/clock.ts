@@ -1,13 +1,14 @@
-/** The server's clock. Tests set it; everything else only reads it. Days and times of a day are those of India. */
+/** The server's clock, which tests can set. Days and times are those of India. A moment is a number of milliseconds. */
 import { dayLength } from '../../contract/dates.ts';
 
 export { dayLength, plusDays } from '../../contract/dates.ts';
 
 export const minute = 60_000;
 export const hour = 60 * minute;
-/** In the place of the last day of something that has no end: it is later than every day. */
+/** Stands for the last day of something that has no end. As a text it is later than every date. */
 export const noLastDay = '9999';
 
+/** How far a test has moved the clock. */
 let offset = 0;
 export const now = () => Date.now() + offset;
 export const setClock = (time: number) => {
@@ -15,30 +16,31 @@ export const setClock = (time: number) => {
 };
 
 const indianOffset = 330 * minute;
-/** A moment as the wire writes it: "YYYY-MM-DD HH:mm:ss". */
+/** A moment in the wire's format, "2026-07-15 09:30:00". */
 export const wireTime = (moment: number) =>
   new Date(moment + indianOffset).toISOString().slice(0, 19).replace('T', ' ');
-/** "2026-07-15" of a moment. */
+/** The day of a moment, as "2026-07-15". */
 export const dayOf = (moment: number) => wireTime(moment).slice(0, 10);
-/** "09:30" of a moment. */
+/** The time of a moment, as "09:30". */
 export const timeOf = (moment: number) => wireTime(moment).slice(11, 16);
-/** The moment of a day and a time, which can have seconds. */
+/** The moment of a day and a time, "09:30" or "09:30:15". */
 export const momentOf = (day: string, time = '00:00') => Date.parse(`${day}T${time}+05:30`);
-/** The month of a day: its first moment, and the first one of the next month. */
+/** The month that a day belongs to: the moment when it begins, and the moment when the next month begins. */
 export function monthSpan(day: string) {
   const [year, month] = day.split('-').map(Number) as [number, number];
   return { from: Date.UTC(year, month - 1) - indianOffset, until: Date.UTC(year, month) - indianOffset };
 }
 
+/** The date so many days before today. */
 export const daysAgo = (days: number) => dayOf(now() - days * dayLength);
-let minuteOfToday = Number.NaN;
-let dayOfToday = '';
-/** Statements ask for it once a row, so the day is worked out once a minute. */
+let cachedToday = '';
+let minuteOfCache = Number.NaN;
+/** Today's date. A statement can call this for each of its rows, so the date is cached for a minute. */
 export function today() {
   const thisMinute = Math.floor(now() / minute);
-  if (thisMinute !== minuteOfToday) {
-    minuteOfToday = thisMinute;
-    dayOfToday = daysAgo(0);
+  if (thisMinute !== minuteOfCache) {
+    minuteOfCache = thisMinute;
+    cachedToday = daysAgo(0);
   }
-  return dayOfToday;
+  return cachedToday;
 }

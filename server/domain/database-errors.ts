@@ -1,14 +1,14 @@
-/** What phones report of their databases. */
+/** Stores the errors that phones report of their local databases. */
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 
-const most = 1000;
+const mostReports = 1000;
 export function keepError(report: Record<'phone' | 'user' | 'error' | 'statement' | 'frame' | 'device', string>) {
   store.run(
     `insert into database_error(time, phone, "user", error, statement, frame, device)
      values (@time, @phone, @user, @error, @statement, @frame, @device)`,
     { time: now(), ...report },
   );
-  // Anybody can report: old reports make room.
-  store.run(`delete from database_error where id <= (select max(id) from database_error) - ${most}`);
+  // Anybody can send reports, so the oldest are deleted before they fill the disk.
+  store.run(`delete from database_error where id <= (select max(id) from database_error) - ${mostReports}`);
 }

@@ -1,14 +1,17 @@
-/** Brings rows in line with what an institute's file says, and tells what was done. */
+/** Makes the rows of a table the same as the list in an institute's file, and reports each change. */
 import { store } from '../store/store.ts';
 
-/** What was done, in words for whoever runs the server. */
+/** What has been changed, a sentence for each change. The person who runs the server reads it. */
 export type Report = string[];
-/** The institute that is brought in line, with its head branch. */
+/** The institute whose file is being applied. */
 export interface InstituteInWork {
   id: number;
   headBranch: number;
   report: Report;
-  /** The file is as it was: what it doesn't name was renamed in the app, and stays. */
+  /**
+   * Whether this part of the file is the same as when it was last applied. Then records that it doesn't name were added or
+   * renamed in the app, and have to stay.
+   */
   isUnchanged?: boolean;
 }
 export interface NamedRow {
@@ -16,7 +19,11 @@ export interface NamedRow {
   name: string;
 }
 
-/** Rows of a table as they should be: those that are known by the same name are changed, the others come and go. */
+/**
+ * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names: rows with a
+ * known name are changed, new ones are added, and the others are deleted if `mayRemove` allows it. The report calls a row
+ * by `what` and its name, as "the price Annual Fee".
+ */
 export function syncRows(
   { table, where, what }: { table: string; where: Record<string, number>; what: string },
   wanted: readonly Record<string, string | number>[],

@@ -1,4 +1,7 @@
-/** Places changed: classes came or went, a year began, students moved. Groups follow, and devices look where they are. */
+/**
+ * Has to be told when classes, sessions or the places of students have changed. It adds the chat groups that are missing,
+ * and lets the phones of the people concerned load their places again.
+ */
 import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
@@ -15,59 +18,60 @@ const tellPhones = (type: OrgType, groups: readonly Group[]) =>
     'places',
   );
 
-/** Tells people that they belong elsewhere now, or to one more place. */
+/** Tells the phones of people who belong to another place now, or to one more. */
 export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly number[]) =>
   tellPhones(
     type,
     accounts.map(account => ({ account })),
   );
-/** Called when a class, or a section of it, is new, gone or called otherwise. */
+/** To be called when a class or one of its sections was added, deleted or renamed. */
 export function announceClassChange({ type, organisation }: Caller, classId: number) {
   addMissingGroups(organisation);
   tellPhones(type, [{ organisation, who: 'staff' }, { class: classId }]);
 }
-/** Called when another academic session may run: that concerns everybody in the institute. */
+/** To be called when another academic session may be the running one, which concerns everybody in the institute. */
 export function announceSessions({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
   reapplyFile(organisation);
   addMissingGroups(organisation);
   tellPhones(type, [{ organisation, who: 'everybody' }]);
 }
 /**
- * A session in which students have a place begins on its day: nobody has to switch it on. In the holidays before that day
- * it runs from its first student on.
+ * Switches on a session that gets a student, so that it begins on its first day without anybody's doing. In the holidays
+ * before that day it is the running session as soon as it has a student, so people may have to hear of it.
  */
 export function activateSession(caller: Caller, session: number) {
-  const isNews = store.run(
+  const isSwitchedOn = store.run(
     "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
     session,
     today(),
   );
   const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (isNews || running !== caller.academicSession) announceSessions(caller);
+  if (isSwitchedOn || running !== caller.academicSession) announceSessions(caller);
 }
 
-let knownDay = today();
-/** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
+/** The day up to which phones have heard of sessions that began or ended. */
+let announcedDay = today();
+/** Tells phones that are on at midnight when a session begins or ends. Called every half a minute. */
 export async function announceSessionChanges() {
-  const dayBefore = knownDay;
-  // A test can also set the clock back.
+  const dayBefore = announcedDay;
+  // They are sorted because a test can also set the clock back.
   const [before, now] = [dayBefore, today()].sort() as [string, string];
   if (before === now) return;
-  const turned = store.all<{ organisation: number; type: OrgType }>(
+  const concernedInstitutes = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
        join organisation o on o.id = b.organisation
      where (y.starts > :before and y.starts <= :now) or (y.ends >= :before and y.ends < :now)`,
     { before, now },
   );
-  knownDay = today();
+  announcedDay = today();
   try {
-    for (const institute of turned) {
+    for (const institute of concernedInstitutes) {
       await waitForTurn('calendar');
       announceSessions(institute);
     }
   } catch (error) {
-    // The database went away, and some institutes have not heard: the next time all of them are told.
-    knownDay = dayBefore;
+    // The database can't be reached, and some institutes have not been told. The next call tells all of them.
+    announcedDay = dayBefore;
     throw error;
   }
 }

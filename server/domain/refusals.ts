@@ -1,22 +1,21 @@
-/** How a call is refused: handlers and rules answer one of these. Only what breaks the wire's own rules is thrown. */
+/** Replies that refuse a call. Handlers and rules return them; errors are thrown only for calls that no page sends. */
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import type { Refusal } from '../../contract/service.ts';
 
-/** With a reason that the person reads. */
+/** Refuses a call with a reason that the person reads. */
 export const refuse = (reason: string): Refusal => ({ errorCode: commonCodes.withReason, reason });
-/** The caller's right is missing. */
+/** The caller lacks the right for this. */
 export const notAllowed = { errorCode: commonCodes.notAllowed };
-/** Nobody learns whether it was deleted or never theirs. */
+/** The record was deleted, or it isn't the caller's. The text is the same, so that nobody can find out about others' records. */
 export const notFound = { ...notAllowed, reason: 'This is not there any more. Please open the list again.' };
-/** A value that no page of ours sends. */
+/** An argument has a value that the app's pages never send. */
 export const invalid = { errorCode: commonCodes.notValid };
-/** What belongs to an academic session is asked for before there is one. */
+/** The call needs an academic session, and the school has none yet. */
 export const noSession = refuse('Add a session first');
-/** The person should read what somebody else has written there: `withSeenChanges` found it. */
+/** Somebody else has changed the same text meanwhile, as `withSeenChanges` has found. The person should read it first. */
 export const outdated = { errorCode: commonCodes.changedMeanwhile };
 export const nobodyChosen = { errorCode: commonCodes.chooseOne };
-/** The chat's page has the same number for it. */
 export const nothingWritten = { errorCode: activityCodes.nothingToPost };
 export const tooManyFiles = { errorCode: activityCodes.tooManyFiles };
-/** The gateway did not take a one-time password. */
+/** The SMS gateway has refused a one-time password. */
 export const codeNotSent = refuse('The password could not be sent. Please try again later.');

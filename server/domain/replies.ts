@@ -1,10 +1,11 @@
 /**
- * Whatever is saved is saved once. A writing call has a key of its own; when its reply is lost, the call comes again with
- * the same key and is answered with the reply of the first time, also by a server that was started anew meanwhile. What a
- * form adds has a key of two parts, "entry.words": whoever changed the words after a lost reply is told that it was saved.
+ * Makes sure that a call saves only once, also when its reply was lost. Each call that saves something has a key of its own.
+ * A phone that got no reply sends the call again with the same key, and gets the stored reply of the first time, even from
+ * a server that has been restarted. A form that adds something sends a key of two parts, one for the entry and one for its
+ * words. If the person has changed the words before sending again, the server says that the entry is already saved.
  *
- * A reply is one only as long as it is true. Somebody else may have taken back meanwhile what the call had added, or said
- * otherwise what it had set: then it comes as a new wish.
+ * A stored reply counts only as long as it is true. When a colleague has since deleted what the call had added, or changed
+ * what it had set, the repeated call runs like a new one.
  */
 import type { Effect, Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -13,56 +14,64 @@ import { hour, minute, now } from './clock.ts';
 import { isStillPublished } from './exams.ts';
 import { refuse } from './refusals.ts';
 
-/** How long a reply is remembered: a form that was filled in at noon may be sent again in the evening. */
+/** How long replies are stored. A phone may send a form from noon again in the evening. */
 const keptFor = 12 * hour;
-const underWay = new Map<string, Promise<unknown>>();
+/** Calls whose handlers are still waiting for something, by account and key. */
+const runningCalls = new Map<string, Promise<unknown>>();
+/** When old replies were last deleted. */
 let cleanedAt = 0;
 
-const savedBefore = refuse(
+const alreadySaved = refuse(
   'This was saved already, as you wrote it first. Please look there. If this is something else, save it once more.',
 );
 
-interface Asked {
+interface WritingCall {
+  /** The call's key, followed by its method, as "noticeService.addNotice". */
   key: string | undefined;
   effect: Effect;
-  /** The methods that change the same things, as "noticeService.showOnWebsite". */
+  /** The methods that change the same kind of records, as "noticeService.showOnWebsite". */
   related: readonly string[];
 }
-interface Stored {
-  /** The call's key, and behind it the method, as "noticeService.addNotice". */
+/** A row of the table `reply`. */
+interface StoredReply {
   key: string;
+  /** The reply as JSON. */
   reply: string;
-  /** The records that were added, as "receipt 12,receipt 13". */
+  /** The records that the call has added, as "receipt 12,receipt 13". */
   made: string | null;
   time: number;
 }
 const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
 
 /**
- * What these tables hold can be gone without anybody having taken the call back: messages once they are sent, news once there
- * are newer ones. Of a chat message that was deleted a phone may still send a copy, and people stay when their accounts end.
+ * Tables whose rows don't tell whether a call was taken back. Messages are deleted once they are sent, and old news once
+ * there are newer ones. A phone may still send a copy of a deleted chat message. People stay when their accounts end.
  */
-const tablesNotCounted = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
-/** What the running call has added: the first record and others of its kind. Records of other kinds belong to those. */
-function addedByCall() {
-  const added = store.addedRecords.filter(record => !tablesNotCounted.includes(record.split(' ')[0]!));
-  const [kind] = added[0]?.split(' ') ?? [];
-  return added.filter(record => record.startsWith(`${kind} `)).join() || null;
+const ignoredTables = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
+/**
+ * The records that the running call has added, as "receipt 12,receipt 13". Only those in the table of the first record are
+ * named, because records in other tables belong to them.
+ */
+function recordsOfCall() {
+  const added = store.addedRecords.filter(record => !ignoredTables.includes(record.split(' ')[0]!));
+  const [table] = added[0]?.split(' ') ?? [];
+  return added.filter(record => record.startsWith(`${table} `)).join() || null;
 }
-/** Columns that mark a record as taken back, in tables that keep such records. */
+/** Some tables keep a record that was taken back, and mark it in one of these columns. */
 const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
-function isThere(record: string) {
+/** Whether a record, as "receipt 12", is there and was not taken back. */
+function isRecordValid(record: string) {
   const [table, ...key] = record.split(' ');
   if (table === 'published_exam') return isStillPublished(key[0]!);
-  const named = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
-  const row = store.one<Record<string, unknown>>(`select * from ${table} where ${named}`, ...key);
-  return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(mark => row[mark]);
+  const condition = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
+  const row = store.one<Record<string, unknown>>(`select * from ${table} where ${condition}`, ...key);
+  return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(column => row[column]);
 }
-/** Whether everything that a call has added was taken back since. */
-const isGone = ({ made }: Stored) => !!made && !made.split(',').some(isThere);
+/** Whether all records that a call has added were taken back since. */
+const isTakenBack = ({ made }: StoredReply) => !!made && !made.split(',').some(isRecordValid);
 
-/** Whether somebody in the institute has said otherwise since, or may have. */
-const isOvertaken = ({ organisation }: Caller, { key, time }: Stored, related: Asked['related']) =>
+/** Whether a related call of anybody in the institute came later. It may have changed what this one had set. */
+const isOvertaken = ({ organisation }: Caller, { key, time }: StoredReply, related: WritingCall['related']) =>
   store
     .all<{ key: string }>(
       `select r.key from reply r join account a on a.id = r.account join branch b on b.id = a.branch
@@ -73,54 +82,61 @@ const isOvertaken = ({ organisation }: Caller, { key, time }: Stored, related: A
     )
     .some(newer => related.includes(newer.key.split(' ').at(-1)!));
 
-const entryOf = (key = '') => /^[\da-f-]{36}\./.exec(key)?.[0];
-/** Whether an entry was saved with other words: what was refused then was not. */
-function isSaved(account: number, key: string | undefined) {
-  const entry = entryOf(key);
-  if (!entry) return false;
-  const before = store.all<Stored>('select * from reply where account = ? and key like ?', account, `${entry}%`);
-  return before.some(stored => !isRefusal(JSON.parse(stored.reply)) && !isGone(stored));
+/** The first part of a form's key, which stands for the entry whatever its words are. Other keys have no such part. */
+const entryKeyIn = (key = '') => /^[\da-f-]{36}\./.exec(key)?.[0];
+/** Whether an earlier call has saved the same entry, maybe with other words. */
+function isEntrySaved(account: number, key: string | undefined) {
+  const entryKey = entryKeyIn(key);
+  if (!entryKey) return false;
+  const replies = store.all<StoredReply>(
+    'select * from reply where account = ? and key like ?',
+    account,
+    `${entryKey}%`,
+  );
+  return replies.some(stored => !isRefusal(JSON.parse(stored.reply)) && !isTakenBack(stored));
 }
 
-export function answerOnce(caller: Caller, { key, effect, related }: Asked, run: () => unknown): unknown {
+/** Runs a call that saves something, or returns the reply that it got the first time. */
+export function answerOnce(caller: Caller, { key, effect, related }: WritingCall, run: () => unknown): unknown {
   const { account, organisation } = caller;
   const name = `${account} ${key}`;
-  const running = key && underWay.get(name);
+  const running = key && runningCalls.get(name);
   if (running) return running;
 
   if (Math.abs(now() - cleanedAt) > minute) {
     cleanedAt = now();
     store.run('delete from reply where time < ?', cleanedAt - keptFor);
   }
-  const find = () =>
-    key ? store.one<Stored>('select * from reply where account = ? and key = ?', account, key) : undefined;
-  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryOf(key);
-  /** Whether things are still as the stored reply says. */
-  const isTrue = (stored: Stored) => (setsValue ? !isOvertaken(caller, stored, related) : !isGone(stored));
-  function remember(reply: unknown) {
-    const made = addedByCall();
-    // The database gives the id of a deleted record to a new one: a reply that names it would speak of that one.
+  const findStored = () =>
+    key ? store.one<StoredReply>('select * from reply where account = ? and key = ?', account, key) : undefined;
+  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
+  const isStillTrue = (stored: StoredReply) =>
+    setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
+  function storeReply(reply: unknown) {
+    const made = recordsOfCall();
+    // SQLite can give the id of a deleted record to a new one. An older reply that names this id is not true any more.
     store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
     store.addWithoutId('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
   }
-  /** What is saved and the reply that tells of it are stored together, or neither is. */
+  /** One transaction saves the work and its reply, so neither is ever stored without the other. */
   const save = (work: () => unknown) =>
     store.transaction(() => {
-      const before = find();
-      const first = before && JSON.parse(before.reply);
-      if (before && isTrue(before)) return first;
-      if (isSaved(account, key)) return savedBefore;
+      const stored = findStored();
+      const firstReply = stored && JSON.parse(stored.reply);
+      if (stored && isStillTrue(stored)) return firstReply;
+      if (isEntrySaved(account, key)) return alreadySaved;
       const reply = work();
-      // What the first call has deleted can't be found by the second: the person hears that it is done.
-      if (before && effect === 'takesBack' && isRefusal(reply) && !isRefusal(first)) return first;
-      if (key && !(reply instanceof Promise)) remember(reply);
+      // The first call has deleted the record, so the repeated one can't find it. The person should read that it is deleted.
+      if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
+      if (key && !(reply instanceof Promise)) storeReply(reply);
       return reply;
     }, organisation);
   const reply = save(run);
   if (!(reply instanceof Promise)) return reply;
-  const kept = reply
-    .then(late => save(() => (typeof late === 'function' ? late() : late)))
-    .finally(() => underWay.delete(name));
-  if (key) underWay.set(name, kept);
-  return kept;
+  // The handler had to wait for something, and saves only now.
+  const laterReply = reply
+    .then(result => save(() => (typeof result === 'function' ? result() : result)))
+    .finally(() => runningCalls.delete(name));
+  if (key) runningCalls.set(name, laterReply);
+  return laterReply;
 }

@@ -1,15 +1,15 @@
-/** The signed archives that the build made: the whole app for new devices, one for each module afterwards. */
+/** Finds the signed archives of the build. New devices load one with the whole app, and later one for each new module. */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { settings } from '../settings.ts';
 
-/** The newest archive of a module that is newer than a stamp, or null. */
+/** The file name of a module's newest archive, or null when the phone's archive with this stamp is the newest. */
 export async function newerArchive(module: string, stamp: string): Promise<string | null> {
   let newest = Number(stamp) || 0;
   let newestName: string | null = null;
   for (const name of await readdir(settings.archives).catch(() => [])) {
-    const [, found, time] = /^(\w+)-(\d+)\.zip$/.exec(name) ?? [];
-    if (found === module && Number(time) > newest) {
+    const [, moduleOfArchive, time] = /^(\w+)-(\d+)\.zip$/.exec(name) ?? [];
+    if (moduleOfArchive === module && Number(time) > newest) {
       newest = Number(time);
       newestName = name;
     }
@@ -17,7 +17,7 @@ export async function newerArchive(module: string, stamp: string): Promise<strin
   return newestName;
 }
 
-/** The stamp of the archive that new devices install; a newer value would hide updates from them. */
+/** The newest stamp in the archive with the whole app. A device that installed it asks for archives with a later stamp. */
 export const newestStamp = () =>
   readFile(join(settings.archives, 'stamp'), 'utf8').then(
     text => text.trim(),
