@@ -15,7 +15,7 @@ const composer = createComposer({
 });
 async function send() {
   if (!(await composer.isReady())) return;
-  state.lists = [...state.lists, composer.list()];
+  state.lists = [...state.lists, composer.filesText()];
   composer.reset();
 }
 Object.assign(window, {

@@ -6,7 +6,7 @@ import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { isBack } from './back-button.ts';
 import { drawn, mount, redraw, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
-import { cameOnView } from './taps.ts';
+import { noteViewChange } from './taps.ts';
 
 export interface AskOptions {
   /** Shown when it went well, as `texts.updated`. */
@@ -67,7 +67,7 @@ function stopAll(waits: Waits) {
 /** Whatever is being opened under the cover, as it can be given up. */
 const opening: Waits = new Map();
 /** A press on back while something opens is meant for that. Answers false when nothing does. */
-export function giveUp() {
+export function cancelOpening() {
   // Who goes back from what is stored does not mean the lists that follow it.
   if (saving.size && isStored()) return false;
   return stopAll(opening);
@@ -79,12 +79,12 @@ const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
 /** After that only lists are brought up to date. */
 const isStored = () => progress.oneWentWell && !progress.openCalls;
 /** A save can be several calls. Answers nothing when the person has left meanwhile. */
-export function whileSaving<T>(work: Promise<T>) {
+export function trackSave<T>(work: Promise<T>) {
   if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
 }
 /** Whether the last save ended without an answer: what it has changed by then is not known. */
-export const isInDoubt = () => progress.oneHadNoAnswer;
+export const lastSaveHadNoAnswer = () => progress.oneHadNoAnswer;
 /** A save that ends sooner needs no question. */
 const beforeAskingMs = 500;
 /**
@@ -117,18 +117,18 @@ export async function waitForSaves(
   return 'left';
 }
 /** Saves whose writers have left before the answer came. */
-const leftSaves = new Set<Promise<unknown>>();
+const abandonedSaves = new Set<Promise<unknown>>();
 /** Whether the screen on view waits for a save of which nobody knows yet how it ends. */
 export const isSaving = () => saving.size > 0 && !isStored();
 /** Settles once all are answered that were left; answers whether there were some, and all went well. */
-export async function leftIsSaved() {
+export async function abandonedSavesSucceeded() {
   await drawn();
-  const ends = await Promise.allSettled(leftSaves);
+  const ends = await Promise.allSettled(abandonedSaves);
   return ends.length > 0 && ends.every(({ status }) => status === 'fulfilled');
 }
 /** Who left before the answer hears of it. What was written stays until it is saved. */
-async function tellLate(call: Promise<unknown>) {
-  leftSaves.add(call);
+async function tellHowAbandonedSaveEnds(call: Promise<unknown>) {
+  abandonedSaves.add(call);
   try {
     await call;
     emptyForm(call);
@@ -136,26 +136,26 @@ async function tellLate(call: Promise<unknown>) {
   } catch (error) {
     say(error instanceof Refused ? 'What you left was not saved.' : 'What you left may not have been saved.');
   }
-  leftSaves.delete(call);
+  abandonedSaves.delete(call);
   redraw();
 }
 
-let isUnnoticed = false;
+let isBackgroundWork = false;
 /** Whether somebody wanted what is asked for now. */
-export const isWanted = () => !isUnnoticed;
+export const isWanted = () => !isBackgroundWork;
 /** What `work` asks for at once covers nothing and tells of no failure: nobody wanted it. */
 export function inBackground<T>(work: () => T): T {
-  isUnnoticed = true;
+  isBackgroundWork = true;
   try {
     return work();
   } finally {
-    isUnnoticed = false;
+    isBackgroundWork = false;
   }
 }
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise<T | undefined> {
-  const options = isUnnoticed ? { quiet: true } : wanted;
+  const options = isBackgroundWork ? { quiet: true } : wanted;
   const isSave = saves(call);
   const { cover = isSave && !options.quiet } = options;
   if (cover) busy.calls++;
@@ -172,7 +172,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
     const reply = await (cover ? waitIn(waits, answer) : answer);
     // The person did not wait for it.
     if (!hasAnswered) {
-      if (!onlyReads(call)) void tellLate(call);
+      if (!onlyReads(call)) void tellHowAbandonedSaveEnds(call);
       return undefined;
     }
     if (isSave) progress.oneWentWell = true;
@@ -186,7 +186,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
   } finally {
     if (cover) {
       busy.calls--;
-      if (!busy.calls) cameOnView();
+      if (!busy.calls) noteViewChange();
     }
     if (isSave) progress.openCalls--;
   }
@@ -197,7 +197,7 @@ const codesWithReason: readonly number[] = [commonCodes.notAllowed, commonCodes.
 export const refusalInWords = ({ code, message: reason }: Refused) =>
   reason && codesWithReason.includes(code) ? reason : message(code);
 /** Without a connection the shell's bar has said so; who cancelled or tapped twice needs no answer. */
-const isKnown = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
+const isAlreadyTold = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {
     const handle = codes?.[error.code];
@@ -206,7 +206,7 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
   } else if (!(error instanceof CallError)) {
     console.error(error);
     if (!quiet) say(texts.serverFailed);
-  } else if (!quiet && !isKnown(error)) say(inWords(error));
+  } else if (!quiet && !isAlreadyTold(error)) say(inWords(error));
 }
 
 /** A call that nobody waits for: no progress bar runs, and nothing is said about a failure. */

@@ -5,13 +5,13 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, fileKind, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
-import { hide } from './avatar.ts';
+import { hideBrokenPicture } from './avatar.ts';
 import { store, wait } from './draw.ts';
 import { previewAddress } from './files/addresses.ts';
 import { openPictures } from './files/gallery.ts';
 import { groupSizes } from './files/grid.ts';
 import { player } from './files/player.ts';
-import { cancelFetch, fetchFile, openLocal, type Received, received } from './files/received.ts';
+import { cancelFetch, fetchFile, openLocal, type Received, receivedFile } from './files/received.ts';
 import { ring } from './files/ring.ts';
 import { icon } from './icons.ts';
 
@@ -30,7 +30,7 @@ export function showAttachments(
   files: readonly Attachment[],
   { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
-  const all = files.map(received);
+  const all = files.map(receivedFile);
   if (!inPlace) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
   const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = ofKind('image');
@@ -114,8 +114,8 @@ function grid(pictures: readonly Received[]) {
 /** The server's small picture until the whole one is here: an element of its own, as a failed one stays hidden. */
 const image = ({ address, file }: Received) =>
   address
-    ? html`<img src=${address} alt="" decoding="async" @error=${hide}>`
-    : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hide}>`;
+    ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
+    : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hideBrokenPicture}>`;
 function picture(one: Received, all: readonly Received[]) {
   const { state, address, file } = one;
   if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
@@ -127,7 +127,7 @@ function picture(one: Received, all: readonly Received[]) {
 const videoTile = (one: Received) => html`
   <li class="video" ${watch(one)}>
     <button aria-label=${one.file.name} @click=${() => openFile(one, false)}>
-      ${one.state === 'looking' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hide}>`}
+      ${one.state === 'looking' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`}
       ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
       <time>${one.file.duration}</time></button>${control(one)}</li>`;
 
@@ -168,6 +168,6 @@ const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) =>
 
 /** One file among others that are still to be sent: a recording plays, all else opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
-  const one = received({ id, name, size, duration });
+  const one = receivedFile({ id, name, size, duration });
   return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, true, tools);
 }

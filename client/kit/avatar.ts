@@ -21,10 +21,10 @@ export function hueOf(name: string) {
 }
 
 /** For a picture that can't be had: what lies under it shows. */
-export const hide = (event: Event) => {
+export const hideBrokenPicture = (event: Event) => {
   (event.target as HTMLElement).hidden = true;
 };
 export const avatar = (name: string, picture?: string | null) => html`
   <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${initials(name)}${
-    picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
+    picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''
   }</span>`;

@@ -63,9 +63,9 @@ export interface Composer {
   /** The text box, the three groups of attachments and the bar that adds some. */
   view(): TemplateResult;
   /** Something has not arrived yet. */
-  readonly busy: boolean;
+  readonly hasPendingFiles: boolean;
   /** Something uploads that nothing has stopped so far. */
-  readonly arriving: boolean;
+  readonly isUploading: boolean;
   readonly files: readonly Attachment[];
   /** As the button of this source does; answers the newest file that is there then. */
   attach(source: Source): Promise<Attachment | undefined>;
@@ -77,7 +77,7 @@ export interface Composer {
    */
   isReady(others?: () => boolean): Promise<boolean>;
   /** The uploaded files as one text. */
-  list(): string;
+  filesText(): string;
   /** What it holds is one entry, until it is sent or given up. */
   readonly entry: string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
@@ -167,10 +167,10 @@ export function createComposer(settings: ComposerSettings): Composer {
     set text(text) {
       write(text);
     },
-    get busy() {
+    get hasPendingFiles() {
       return state.items.some(item => item.state !== 'sent');
     },
-    get arriving() {
+    get isUploading() {
       return state.items.some(item => item.state === 'uploading' && !item.hasFailed);
     },
     get files() {
@@ -200,7 +200,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return !problem && others() && (await haveArrived(() => state.items)) && !isEmpty();
     },
     entry,
-    list() {
+    filesText() {
       return toStoredList(this.files);
     },
     begin(text, files) {

@@ -10,7 +10,7 @@ import { type Option, select } from './select.ts';
 import { ticked, typed } from './typed.ts';
 
 /** A field as its kind sees it. */
-export interface Place {
+export interface FieldControl {
   id: string;
   label: string;
   value: string;
@@ -18,7 +18,7 @@ export interface Place {
   /** Nothing while they are on their way. */
   options: readonly Option[] | undefined;
   /** Begins with a choice, so there is no empty one. */
-  chosen: boolean;
+  startsChosen: boolean;
   min: string | undefined;
   max: string | undefined;
   locked: boolean;
@@ -28,22 +28,22 @@ export interface Place {
   leave(): void;
 }
 interface Kind {
-  draw(place: Place): TemplateResult;
+  draw(place: FieldControl): TemplateResult;
   /** As it is checked and saved. */
   read?(value: string): string;
   check?(value: string, rule: Rule | undefined): string | undefined;
   /** What is said about something typed that the device can't read as this kind. */
-  unread?(): string | undefined;
+  unreadableText?(): string | undefined;
   /** Several controls, which the label names together. */
   group?: true;
 }
 
 /** The ids that a field of the kind "several" holds. */
-export const picked = (value: string) => (value ? value.split(',') : []);
+export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
 const input =
   (type: string, keys = 'text') =>
-  ({ id, value, placeholder, min, max, locked, problem, write, leave }: Place) =>
+  ({ id, value, placeholder, min, max, locked, problem, write, leave }: FieldControl) =>
     html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing} max=${max ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
@@ -64,7 +64,7 @@ const kinds = {
   time: {
     draw: input('time'),
     check: (value, rule) => (value ? checkRule(value, rule) : checkRule('', rule) && texts.empty),
-    unread: () => checkRule('?', time),
+    unreadableText: () => checkRule('?', time),
   },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
@@ -74,7 +74,7 @@ const kinds = {
       if (value) return isDay(value) ? checkRule(asTyped(value), rule) : texts.noDate;
       return checkRule('', rule) && texts.emptyDate;
     },
-    unread: () => texts.noDate,
+    unreadableText: () => texts.noDate,
   },
   area: {
     draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"
@@ -82,14 +82,14 @@ const kinds = {
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw({ id, value, options, chosen, placeholder, locked, problem, write }) {
+    draw({ id, value, options, startsChosen, placeholder, locked, problem, write }) {
       const hint = options ? placeholder || 'Select' : 'Loading ...';
       return select({
         id,
         options: options ?? [],
         chosen: value,
         choose: write,
-        empty: chosen ? undefined : hint,
+        empty: startsChosen ? undefined : hint,
         locked: locked || !options,
         problem,
       });
@@ -114,7 +114,7 @@ const kinds = {
       const hint = options ? nothingToChoose : 'Loading ...';
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
         ${options?.map(one => {
-          const isPicked = (option: Option) => picked(value).includes(option.value);
+          const isPicked = (option: Option) => splitChoices(value).includes(option.value);
           const on = isPicked(one);
           const next = options.filter(other => (other === one ? !on : isPicked(other)));
           return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked} ?hidden=${one.hidden}

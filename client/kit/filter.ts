@@ -7,7 +7,7 @@ import { html } from 'lit-html';
 import { select } from './select.ts';
 
 /** `options` are the names by key. */
-export const filter = (
+export const filterSelect = (
   label: string,
   options: ReadonlyMap<string, string>,
   chosen: string,

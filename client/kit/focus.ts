@@ -4,9 +4,9 @@ import { settings } from './settings.ts';
 
 const waiting: (() => void)[] = [];
 export const isOnView = () => shell.checkMenu?.(settings.item) ?? true;
-export const onView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));
+export const untilOnView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));
 
 /** The shell put this page on view. */
-export const tellFocus = () => {
+export const runWaitingWork = () => {
   for (const done of waiting.splice(0)) done();
 };

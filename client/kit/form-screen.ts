@@ -7,8 +7,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { isInDoubt, leftIsSaved, whileSaving } from './ask.ts';
-import { closeScreen, leavesSaving, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
+import { abandonedSavesSucceeded, lastSaveHadNoAnswer, trackSave } from './ask.ts';
+import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
@@ -64,10 +64,10 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const sent = { ...form.values };
     // The form may be one tab of a screen: the whole screen is closed after the save.
     const opened = screenOnTop();
-    if (!(await whileSaving(save(form.read(), form)))) {
-      if (isInDoubt()) form.markUnconfirmed();
+    if (!(await trackSave(save(form.read(), form)))) {
+      if (lastSaveHadNoAnswer()) form.markUnconfirmed();
       // What was changed is no draft any more.
-      if (edits && (await leftIsSaved())) form.markSaved(sent);
+      if (edits && (await abandonedSavesSucceeded())) form.markSaved(sent);
       return;
     }
     if (edits) form.markSaved(sent);
@@ -84,9 +84,9 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       }}>${form.fields()}${more?.()}${
         WEB && earlier ? html`<button class="main">${button}</button>` : ''
       }${earlier?.()}<button hidden></button></form>`,
-    unsaved: () => [form, ...beside].some(one => one.endsWithPage()),
+    hasUnsaved: () => [form, ...beside].some(one => one.endsWithPage()),
     async mayLeave() {
-      if (keeps || leavesSaving()) return true;
+      if (keeps || isLeavingDuringSave()) return true;
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);
       if (sure) {

@@ -52,7 +52,7 @@ export function fieldView(state: FieldState): TemplateResult {
     placeholder: hintOf(state),
     value,
     options: optionsOf(field),
-    chosen: !!field.start,
+    startsChosen: !!field.start,
     min: field.min?.(),
     max: field.max?.(),
     locked: field.locked?.() ?? false,

@@ -88,9 +88,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     return !!value && draft.isAsBefore(field.name) && value !== startOf(field);
   }
   function problemOf(field: Field): string | undefined {
-    const { check = checkRule, unread } = fieldKind(field.kind);
+    const { check = checkRule, unreadableText } = fieldKind(field.kind);
     const element = document.getElementById(idOf(field));
-    if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
+    if (unreadableText && element instanceof HTMLInputElement && element.validity.badInput) return unreadableText();
     const value = asSaved(field);
     return check(value, isKept(field) ? undefined : field.rule) ?? field.check?.(value, values);
   }

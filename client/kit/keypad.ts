@@ -13,7 +13,7 @@ interface Form<Name extends string> {
 }
 
 /** In rows of three: the empty text leaves a gap, so that the 0 stands in the middle. */
-export const digits = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0'] as const;
+export const digitKeys = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0'] as const;
 export const keyButtons = (labels: readonly string[], press: (key: string) => unknown) =>
   labels.map(label =>
     label ? html`<button type="button" @click=${() => press(label)}>${label}</button>` : html`<span></span>`,
@@ -21,7 +21,7 @@ export const keyButtons = (labels: readonly string[], press: (key: string) => un
 
 export const keypad = <Name extends string>({ values, write }: Form<Name>, name: NoInfer<Name>) => html`
   <div class="keypad" role="group" aria-label="Keypad">
-    ${keyButtons(digits, key => write(name, values[name] + key))}
+    ${keyButtons(digitKeys, key => write(name, values[name] + key))}
     <button type="button" aria-label="Remove last" @click=${() => write(name, values[name].slice(0, -1))}>${icon('erase')}</button>
   </div>`;
 

@@ -15,4 +15,4 @@ export function startMenu(heading: string, home: Screen, entries: () => readonly
 }
 
 /** For what the first screen and the menu both lead to: opened by its entry, that is marked. */
-export const byMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);
+export const openViaMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);

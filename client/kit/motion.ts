@@ -1,5 +1,5 @@
 /** Some people get sick of things that move, and have told their device so. */
 const calm = matchMedia('(prefers-reduced-motion: reduce)');
-export const isCalm = () => calm.matches;
+export const prefersLessMotion = () => calm.matches;
 /** How to scroll by oneself. */
-export const gliding = (): ScrollBehavior => (isCalm() ? 'instant' : 'smooth');
+export const scrollBehavior = (): ScrollBehavior => (prefersLessMotion() ? 'instant' : 'smooth');

@@ -17,7 +17,7 @@ import type { EmptyNote } from './no-rows.ts';
 import { createRecords } from './records.ts';
 import { checkRule } from './rules.ts';
 import { askSure } from './screens.ts';
-import { toggle } from './tabs.ts';
+import { labelledSwitch } from './tabs.ts';
 import { typed } from './typed.ts';
 
 interface Named {
@@ -131,7 +131,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   }
   const switchesView = (row: Row) =>
     switches.map(({ label, isOn, flip }) =>
-      toggle(
+      labelledSwitch(
         typeof label === 'string' ? label : label(row),
         isOn(row),
         async () => {

@@ -13,7 +13,7 @@ interface Note {
   text: string;
   time: string;
 }
-export const notes = (label: string, all: readonly Note[]) => html`<h2>${label}</h2>
+export const noteList = (label: string, all: readonly Note[]) => html`<h2>${label}</h2>
   ${
     all.length
       ? html`<ul class="notes" aria-label=${label}>${all.map(

@@ -5,7 +5,7 @@ import { isOnView } from './focus.ts';
 import { room } from './room.ts';
 import { settings } from './settings.ts';
 import { layers, screenOnTop, stack } from './stack.ts';
-import { cameOnView } from './taps.ts';
+import { noteViewChange } from './taps.ts';
 
 /** While somebody types what to search for, the keyboard takes half of the screen, and the menu makes room. */
 const isSearching = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
@@ -26,7 +26,7 @@ export function updateShellMenu() {
 /** Called whenever another screen or layer, or this page itself, has come on view. */
 export function afterViewChange() {
   redraw();
-  if (isOnView()) cameOnView();
+  if (isOnView()) noteViewChange();
   lastTold = '';
   updateShellMenu();
 }

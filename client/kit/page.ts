@@ -3,8 +3,8 @@ import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { mountCover } from './ask.ts';
-import { tellFocus } from './focus.ts';
-import { gliding } from './motion.ts';
+import { runWaitingWork } from './focus.ts';
+import { scrollBehavior } from './motion.ts';
 import { afterViewChange, handleAppBack, type Screen, showConfirm, startScreens } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
 import { tellUnanswered } from './unanswered-saves.ts';
@@ -20,7 +20,7 @@ export interface PageStart extends Partial<KitSettings> {
 function toTop() {
   // A list can scroll within its screen.
   for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
-    part.scrollTo({ top: 0, behavior: gliding() });
+    part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
 
 /** How browsers say that the file of a screen is not there: of a version that is gone, or without a connection. */
@@ -39,7 +39,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
     callQueue,
     setFrameFocus() {
       afterViewChange();
-      tellFocus();
+      runWaitingWork();
     },
     unsetFrameFocus: nothing,
     resizeUpload: nothing,

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 
 Object.assign(globalThis, { window: { parent: {}, addEventListener() {} } });
 const { dateText } = await import('./dates.ts');
-const { dayOf, lastMonths, monthOf, next, periodText } = await import('./period.ts');
+const { dayOf, lastMonths, monthOf, shiftPeriod: next, periodText } = await import('./period.ts');
 const { joinPhones, splitName, splitPhones } = await import('./people.ts');
 
 test('days follow on days and months on months', () => {

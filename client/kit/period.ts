@@ -26,7 +26,7 @@ export function monthOf(day: string, months = 0): Period {
 }
 const isOneDay = ({ from, to }: Period) => from === to;
 /** Days follow on days, months on months. */
-export const next = (period: Period, by: 1 | -1) =>
+export const shiftPeriod = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The running month and those before it. */
 export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(schoolDay(), -back));
@@ -51,8 +51,8 @@ function control(period: Period, change: (period: Period) => unknown, months: re
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isOneDay(period) ? 'day' : 'month';
   return html`<div class="period">
-    <button class="tool" aria-label="Previous ${what}" @click=${() => change(next(period, -1))}>${icon('back')}</button>
+    <button class="tool" aria-label="Previous ${what}" @click=${() => change(shiftPeriod(period, -1))}>${icon('back')}</button>
     <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change, months)}</span>
-    <button class="tool" aria-label="Next ${what}" @click=${() => change(next(period, 1))}>${icon('next')}</button>
+    <button class="tool" aria-label="Next ${what}" @click=${() => change(shiftPeriod(period, 1))}>${icon('next')}</button>
   </div>`;
 }

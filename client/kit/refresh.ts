@@ -1,7 +1,7 @@
 /** Looking for news in the background: at start, after a push message, and again when a lost connection is back. */
 import { connection } from '../frame/server.ts';
 import { wait } from './draw.ts';
-import { onView } from './focus.ts';
+import { untilOnView } from './focus.ts';
 
 const firstPauseMs = 2000;
 const longestPauseMs = 60_000;
@@ -35,7 +35,7 @@ export function refresher(step: () => Promise<boolean | undefined>, { always }: 
     try {
       for (let pauseMs = firstPauseMs; wanted; ) {
         wanted = false;
-        if (!always) await onView();
+        if (!always) await untilOnView();
         while (!connection.online) await wait(firstPauseMs);
         const more = await step();
         if (more !== undefined) pauseMs = firstPauseMs;

@@ -20,9 +20,9 @@ export interface ScoreTable {
   pad: Pad;
   write(row: ScoreRow, values: Partial<ScoreRow>): void;
   /** What can be read beside it: the other subjects, say. */
-  beside: readonly Beside[];
+  sideColumns: readonly SideColumn[];
 }
-export interface Beside {
+export interface SideColumn {
   name: string;
   cell(id: string): string;
   open(): unknown;

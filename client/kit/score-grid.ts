@@ -9,10 +9,10 @@ import './people-sheet.css';
 import './score-grid.css';
 import { html, nothing } from 'lit-html';
 import { drawn, store } from './draw.ts';
-import { digits, keyButtons } from './keypad.ts';
+import { digitKeys, keyButtons } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRowsYet } from './no-rows.ts';
-import { type Beside, room } from './room.ts';
+import { room, type SideColumn } from './room.ts';
 import { type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
 
@@ -105,7 +105,7 @@ export function createScoreGrid(changed = () => {}) {
   function keysOf(pad: Exclude<Pad, string>) {
     if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
     if ('digits' in pad)
-      return html`<div class="keypad">${keyButtons(digits, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
+      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
     return html`<div class="heads">${pad.heads.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
                 <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,
@@ -143,9 +143,10 @@ export function createScoreGrid(changed = () => {}) {
       if (first && typeof pad !== 'string') void tap(first, pad);
     },
     /** `beside`: what can be read next to the scores, where there is room. */
-    view(columns: readonly string[], pad: Pad, beside: readonly Beside[] = []) {
+    view(columns: readonly string[], pad: Pad, beside: readonly SideColumn[] = []) {
       if (!rows().length) return noRowsYet('people', !!state.rows);
-      if (WEB && room.isWide && room.drawScores) return room.drawScores({ rows: rows(), columns, pad, write, beside });
+      if (WEB && room.isWide && room.drawScores)
+        return room.drawScores({ rows: rows(), columns, pad, write, sideColumns: beside });
       // The tab key comes to one person; arrow keys lead to the others.
       const next = active() ?? rows()[0];
       return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">

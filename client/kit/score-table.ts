@@ -3,16 +3,16 @@ import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
-import { type Pad, type ScoreRow, scoresOf, scoreText } from './scores.ts';
+import { type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
 
 /** The score that somebody means; nothing when there is no such score. */
 function scoreOf(text: string, pad: Exclude<Pad, string>) {
   if (!text) return '';
-  if (!('digits' in pad)) return scoresOf(pad).find(one => one.toLowerCase() === text.toLowerCase());
+  if (!('digits' in pad)) return scoreKeys(pad).find(one => one.toLowerCase() === text.toLowerCase());
   return /^\d+$/.test(text) && Number(text) <= pad.digits ? String(Number(text)) : undefined;
 }
 const rule = (pad: Exclude<Pad, string>) =>
-  'digits' in pad ? `Maximum marks is ${pad.digits}` : `Possible: ${scoresOf(pad).join(', ')}`;
+  'digits' in pad ? `Maximum marks is ${pad.digits}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
   const shown = scoreText(row, column);
@@ -46,11 +46,11 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
 
 export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><table class="people-sheet">
     <thead><tr><th scope="col">Name</th>${sheet.columns.map(column => html`<th scope="col">${column}</th>`)}
-      ${sheet.beside.map(({ name, open }) => html`<th scope="col" class="beside"><button @click=${open}>${name}</button></th>`)}</tr></thead>
+      ${sheet.sideColumns.map(({ name, open }) => html`<th scope="col" class="beside"><button @click=${open}>${name}</button></th>`)}</tr></thead>
     <tbody>${sheet.rows.map(
       (row, at) => html`<tr class=${row.absent ? 'is-away' : ''}>
         <th scope="row"><small>${at + 1}</small>${row.name}</th>
         ${sheet.columns.map((_, column) => html`<td>${cellOf(row, column, sheet)}</td>`)}
-        ${sheet.beside.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
+        ${sheet.sideColumns.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
     )}</tbody></table></div>
   ${typeof sheet.pad === 'string' || 'heads' in sheet.pad ? '' : html`<p class="score-hint">“a” stands for absent.</p>`}`;

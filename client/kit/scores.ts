@@ -22,7 +22,7 @@ export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
 export const ratings = ['1', '2', '3', '4', '5'];
 
 /** The scores that have keys of their own; none where a number is typed. */
-export function scoresOf(pad: Exclude<Pad, string>): readonly string[] {
+export function scoreKeys(pad: Exclude<Pad, string>): readonly string[] {
   if ('grades' in pad) return pad.grades;
   return 'heads' in pad ? ratings : [];
 }

@@ -8,7 +8,7 @@ import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { changesSoFar, countChange } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
-import { giveUp, inBackground, isBusy, isSaving, leftIsSaved, waitForSaves } from './ask.ts';
+import { abandonedSavesSucceeded, cancelOpening, inBackground, isBusy, isSaving, waitForSaves } from './ask.ts';
 import { mount, redraw } from './draw.ts';
 import { closeLayers, showConfirm } from './layers.ts';
 import { onNewDay } from './new-day.ts';
@@ -16,7 +16,7 @@ import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
 import { type Entry, layers, newKey, type Screen, screenAside, screenOnTop, screenTitle, stack, top } from './stack.ts';
-import { guardTaps, isRepeated } from './taps.ts';
+import { guardTaps, isRepeatedTap } from './taps.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
 export { afterViewChange, focusHeading } from './on-view.ts';
@@ -29,7 +29,7 @@ export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, scr
  */
 export function go(screen: Screen, record: string | false = false) {
   const before = screenOnTop();
-  if (before === screen || (isRepeated() && screenTitle(before) === screenTitle(screen))) return;
+  if (before === screen || (isRepeatedTap() && screenTitle(before) === screenTitle(screen))) return;
   closeLayers();
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;
@@ -50,13 +50,13 @@ let keyBeingLeft = 0;
 /** The person leaves while something is being saved, and was told what that means. */
 let isLeavingSaves = false;
 /** What was written stays then: it may have to be saved again. */
-export const leavesSaving = () => isLeavingSaves;
+export const isLeavingDuringSave = () => isLeavingSaves;
 /** Names of screens that were left during a save, until that is answered. */
 const unanswered = new Set<string>();
 async function waitForAnswer(screen: Screen) {
   const name = screenTitle(screen);
   unanswered.add(name);
-  await leftIsSaved();
+  await abandonedSavesSucceeded();
   unanswered.delete(name);
 }
 /** Names of the screens of which nobody knows yet whether they are saved. */
@@ -66,7 +66,7 @@ const askWhileSaving = (over: Promise<unknown>) =>
 
 if (WEB) {
   window.addEventListener('beforeunload', event => {
-    if (stack.some(({ screen }) => screen.unsaved?.())) event.preventDefault();
+    if (stack.some(({ screen }) => screen.hasUnsaved?.())) event.preventDefault();
   });
 }
 
@@ -100,7 +100,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const { openedBy } = stack[at]!;
   closeLayers();
   while (stack.length > at) stack.pop()!.screen.afterLeaving?.();
-  Object.assign(top(), { returns: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
+  Object.assign(top(), { slidesBack: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
   tell('leaveScreen');
   screenOnTop().refresh?.();
   afterViewChange();
@@ -112,22 +112,22 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
 export async function leaveUnsaved(
   isChanged: () => boolean,
   question = 'Leave without saving ?',
-  about = `Not saved: ${screenOnTop().loses ?? screenTitle(screenOnTop())}`,
+  about = `Not saved: ${screenOnTop().unsavedName ?? screenTitle(screenOnTop())}`,
 ) {
-  if (leavesSaving() || !isChanged()) return true;
+  if (isLeavingDuringSave() || !isChanged()) return true;
   return showConfirm(question, 'loses', about);
 }
 
 /** The back key: what is on top goes. With nothing to leave, the page itself is left. */
 export async function handleAppBack() {
-  if (shell.closeGallery?.() || giveUp()) return;
+  if (shell.closeGallery?.() || cancelOpening()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();
   if (!(await goBack())) settings.leave();
 }
 
 /** What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another day. */
-function freshen(entry: Entry) {
+function refreshIfOutdated(entry: Entry) {
   if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
   entry.changesWhenRead = changesSoFar();
   queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
@@ -135,12 +135,12 @@ function freshen(entry: Entry) {
 
 /** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */
 function entryView(entry: Entry) {
-  const { key, screen, returns } = entry;
+  const { key, screen, slidesBack } = entry;
   const isOpen = key === top().key;
   const isAside = screen === screenAside();
   const isShown = isOpen || isAside;
-  if (isShown) freshen(entry);
-  const looks = [screen.look, !isOpen && 'covered', isOpen && returns && 'returns', isAside && 'aside'];
+  if (isShown) refreshIfOutdated(entry);
+  const looks = [screen.look, !isOpen && 'covered', isOpen && slidesBack && 'returns', isAside && 'aside'];
   return html`<main class="screen ${looks.filter(Boolean).join(' ')}"
     ?inert=${!isShown || layers.length > 0} aria-hidden=${isShown ? nothing : 'true'}>
     ${isShown ? screenView(screen, stack[0]!.key === key, goBack) : noChange}

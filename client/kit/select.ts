@@ -16,9 +16,9 @@ export interface Option {
   /** Another one is looked for: it stays chosen, or not, out of sight. */
   hidden?: boolean;
 }
-export const yesOrNo = labelled({ Y: 'Yes', N: 'No' });
+export const yesOrNo = optionsFromLabels({ Y: 'Yes', N: 'No' });
 /** What each value is called: `labelled({ A: 'All', S: 'Student' })`. */
-export function labelled(labels: Readonly<Record<string, string>>): Option[] {
+export function optionsFromLabels(labels: Readonly<Record<string, string>>): Option[] {
   return Object.entries(labels).map(([value, label]) => ({ value, label }));
 }
 interface Select {

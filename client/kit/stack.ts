@@ -45,12 +45,12 @@ export interface Screen {
   /** Asked before the screen is left by its back control; false keeps it. */
   mayLeave?(): boolean | Promise<boolean>;
   /** What somebody loses who leaves without saving, where the title doesn't say it: "Marks of 7 B". */
-  loses?: string;
+  unsavedName?: string;
   /**
    * Whether something is written here that would be lost with the page: then a browser asks before the page is
    * closed.
    */
-  unsaved?(): boolean;
+  hasUnsaved?(): boolean;
   /** Called once the screen was left. */
   afterLeaving?(): void;
   /**
@@ -73,7 +73,7 @@ export interface Entry {
   /** What opened it: the focus goes back there. */
   openedBy?: Element | null;
   /** The screen over this one was left, so this one slides in from the other side. */
-  returns?: boolean;
+  slidesBack?: boolean;
 }
 /** What lies over the screens. */
 export interface Layer {

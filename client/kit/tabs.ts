@@ -18,7 +18,7 @@ export const tabBar = <Tab>(
   )}</div>`;
 
 /** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
-export const toggle = (label: string, on: boolean, flip: () => unknown, of = '') =>
+export const labelledSwitch = (label: string, on: boolean, flip: () => unknown, of = '') =>
   switchButton(of ? `${label}, ${of}` : label, on, flip, label);
 /** A switch in a table, whose column says what it switches. */
 export const switchButton = (name: string, on: boolean, flip: () => unknown, label = '') =>

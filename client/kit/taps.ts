@@ -42,12 +42,12 @@ const aiming = 500;
 const goingBack = 300;
 const sameFinger = 30;
 
-export function cameOnView() {
+export function noteViewChange() {
   taps.shown = Date.now();
 }
 /** The last tap here was made once more before anything came of the first: what opens now may do so twice. */
 let repeated = false;
-export const isRepeated = () => repeated;
+export const isRepeatedTap = () => repeated;
 
 /** A busy phone hears of a tap late: what counts is when the finger came down, not when the page got round to it. */
 const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.now() - timeStamp);

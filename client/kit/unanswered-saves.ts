@@ -4,7 +4,7 @@
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
-import { isOnView, onView } from './focus.ts';
+import { isOnView, untilOnView } from './focus.ts';
 import { say } from './messages.ts';
 import { screensSaving } from './screens.ts';
 
@@ -16,7 +16,7 @@ export function tellUnanswered(frame: string) {
   const tellNames = () => say(`Perhaps not saved: ${names}. What you wrote is still there.`);
   if (names) tellNames();
   // Another page was on view: the person is told again where the screen can be opened.
-  if (names && !isOnView()) void onView().then(tellNames);
+  if (names && !isOnView()) void untilOnView().then(tellNames);
   window.addEventListener('pagehide', () => {
     const saving = screensSaving();
     if (saving.length) storage.set(key, saving.join(', '));

@@ -34,7 +34,7 @@ export async function upload(source: Source, settings: Upload) {
   form?.reset();
   picked?.(newest);
   async function keep() {
-    if (composer.busy && !(await composer.isReady())) return undefined;
+    if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
     // Of several pictures the last one counts.
     const file = composer.files.at(-1);
     if (!file) return say(unready);

@@ -13,7 +13,7 @@ import { serviceOf } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
 import type { Written } from '../remote/client.ts';
 import { ask } from './ask.ts';
-import { hide } from './avatar.ts';
+import { hideBrokenPicture } from './avatar.ts';
 import { dateText, schoolDay } from './dates.ts';
 import { store } from './draw.ts';
 import { createForm, type Field } from './form.ts';
@@ -28,7 +28,7 @@ export const watchOutside = (video: string) => tell('openBrowser', addressOf(vid
 
 export const videoPicture = (picture: string) =>
   html`<span class="still">${icon('play')}${
-    picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
+    picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''
   }</span>`;
 
 const invalidLink = 'Please enter valid youtube link';

@@ -13,7 +13,7 @@ import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
 import { nameContains, searchBox } from '../kit/search.ts';
-import { labelled, select } from '../kit/select.ts';
+import { optionsFromLabels, select } from '../kit/select.ts';
 
 const server = serviceOf(addressService);
 const postcodes = serviceOf(postcodeService);
@@ -120,7 +120,7 @@ export async function showAddresses() {
       })}
       <div class="narrows"><label><small>Sorted by</small>${select({
         label: 'Sorted by',
-        options: labelled(orders),
+        options: optionsFromLabels(orders),
         chosen: state.order,
         choose: order => {
           state.order = order as keyof typeof orders;

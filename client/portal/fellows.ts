@@ -74,7 +74,7 @@ async function showCard(one: Fellow) {
     title: one.name,
     look: 'fellow',
     full: true,
-    unsaved: message.isChanged,
+    hasUnsaved: message.isChanged,
     mayLeave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
     view: () => html`
       <section class="card">

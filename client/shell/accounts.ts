@@ -5,7 +5,7 @@ import { isTrialNumber, worksheetsOnlyInstitute } from '../../contract/deploymen
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
-import { avatar, hide, hueOf } from '../kit/avatar.ts';
+import { avatar, hideBrokenPicture, hueOf } from '../kit/avatar.ts';
 import { backButton } from '../kit/back-button.ts';
 import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
@@ -52,7 +52,7 @@ function accountRow(account: Account) {
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
         <span class="text"><b>${name || 'New account'}</b><small>${
-          logo ? html`<img class="logo" src=${logo} alt="" @error=${hide}>` : ''
+          logo ? html`<img class="logo" src=${logo} alt="" @error=${hideBrokenPicture}>` : ''
         }${institute(account)} <span class="place">${place(account)}</span></small></span>
         <span class="tag tone" style=${hueOf(role)}>${role}</span>${icon('next')}
       </button>

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { store, wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
-import { cameOnView } from '../kit/taps.ts';
+import { noteViewChange } from '../kit/taps.ts';
 
 const slideMs = 200;
 /** How long a message stays: what went wrong takes longer to read. */
@@ -65,7 +65,7 @@ function dropMessages(which: (message: Message) => boolean) {
 }
 /** To be called when another screen comes on view: what went wrong on the last one is over. */
 export function leaveScreen() {
-  cameOnView();
+  noteViewChange();
   dropMessages(message => message.kind === 'bad' && isOld(message));
   // The new screen's title is drawn by then.
   if (showing) {

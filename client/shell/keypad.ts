@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { phoneNumber } from '../../contract/phones.ts';
 import { icon } from '../kit/icons.ts';
-import { digits, keyButtons } from '../kit/keypad.ts';
+import { digitKeys, keyButtons } from '../kit/keypad.ts';
 import { typed } from '../kit/typed.ts';
 
 interface Pad {
@@ -48,5 +48,5 @@ export function keypad({ label, value, length, prefix, hidden, sent, change }: P
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${keepCursor}
         @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
-    <div class="pad" @pointerdown=${keepCursor}>${keyButtons(digits, key => write(value + key))}</div>`;
+    <div class="pad" @pointerdown=${keepCursor}>${keyButtons(digitKeys, key => write(value + key))}</div>`;
 }

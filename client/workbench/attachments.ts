@@ -14,7 +14,7 @@ import { tell } from '../frame/shell.ts';
 import { store } from '../kit/draw.ts';
 import { addFile, forget, type Group, newOutgoing, type Outgoing, problemOf, send } from '../kit/files/outgoing.ts';
 import { isPlaying, play, stop } from '../kit/files/player.ts';
-import { cancelFetch, fetchFile, openLocal, received } from '../kit/files/received.ts';
+import { cancelFetch, fetchFile, openLocal, receivedFile } from '../kit/files/received.ts';
 import { recordInto } from '../kit/files/recording.ts';
 import { say } from '../kit/messages.ts';
 import { askSure, go, showMenu } from '../kit/screens.ts';
@@ -145,7 +145,7 @@ const outgoing = (item: Outgoing) => html`
 
 function incoming(item: Outgoing) {
   const { name, size } = item;
-  const one = received(arrived(item));
+  const one = receivedFile(arrived(item));
   const words = {
     looking: () => '',
     away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, true)),

@@ -23,7 +23,7 @@ function compose(to: Addressee) {
   });
   async function send() {
     if (!(await composer.isReady())) return;
-    const call = writeTo(to, composer.text.trim() || ' ', composer, composer.list());
+    const call = writeTo(to, composer.text.trim() || ' ', composer, composer.filesText());
     if (!(await ask(call, { cover: true, done: 'Sent Successfully' }))) return;
     composer.reset();
     await closeScreen(screen);

@@ -8,7 +8,7 @@ import { ask } from '../kit/ask.ts';
 import { store } from '../kit/draw.ts';
 import { say } from '../kit/messages.ts';
 import { go } from '../kit/screens.ts';
-import { toggle } from '../kit/tabs.ts';
+import { labelledSwitch } from '../kit/tabs.ts';
 import { compose } from '../modules/community/compose.ts';
 import { openPage } from '../modules/community/page.ts';
 import { postList } from '../modules/community/post.ts';
@@ -63,11 +63,11 @@ export async function showPages() {
       ...(pages().some(mayWriteOn) ? [{ label: 'Write Something', run: withChosen(compose) }] : []),
     ],
     view: () => html`<ul class="list" aria-label="Applicable For">
-      <li class="row">${toggle('All', state.chosen.length === all.length, choose(state.chosen.length === all.length ? [] : all))}</li>
+      <li class="row">${labelledSwitch('All', state.chosen.length === all.length, choose(state.chosen.length === all.length ? [] : all))}</li>
       ${pages().map(({ id, name }) => {
         const others = state.chosen.filter(one => one !== id);
         const isOn = others.length < state.chosen.length;
-        return html`<li class="row">${toggle(name, isOn, choose(isOn ? others : [...others, id]))}</li>`;
+        return html`<li class="row">${labelledSwitch(name, isOn, choose(isOn ? others : [...others, id]))}</li>`;
       })}</ul>`,
   });
 }

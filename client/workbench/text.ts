@@ -5,7 +5,7 @@ import { showAttachments } from '../kit/attachments.ts';
 import { createComposer } from '../kit/composer.ts';
 import { store } from '../kit/draw.ts';
 import { go } from '../kit/screens.ts';
-import { toggle } from '../kit/tabs.ts';
+import { labelledSwitch } from '../kit/tabs.ts';
 import { arrived } from './arrived.ts';
 import { createEmojiPanel } from './emoji-panel.ts';
 
@@ -33,7 +33,7 @@ export const showText = () =>
       <div class="scroll">
         <div class="form">${composer.view()}
           <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
-        <div class="line">${toggle('Fetch what is in view', state.inPlace, () => {
+        <div class="line">${labelledSwitch('Fetch what is in view', state.inPlace, () => {
           state.inPlace = !state.inPlace;
         })}</div>
         ${state.sent.map(

@@ -5,7 +5,7 @@
 import './floating.css';
 import { html, render } from 'lit-html';
 import { drawn, wait } from '../../client/kit/draw.ts';
-import { isCalm } from '../../client/kit/motion.ts';
+import { prefersLessMotion } from '../../client/kit/motion.ts';
 import { go, showMenu, showOverlay } from '../../client/kit/screens.ts';
 
 /** Where the corner of a box comes to lie, beside what it belongs to. */
@@ -54,7 +54,7 @@ const ways = {
 async function showFrom(way: keyof typeof ways) {
   showOverlay(way, () => html`<p class="ask">${way}</p>`);
   await drawn();
-  if (!isCalm()) document.querySelector('.panel')?.animate([ways[way], {}], 250);
+  if (!prefersLessMotion()) document.querySelector('.panel')?.animate([ways[way], {}], 250);
 }
 
 const here = (event: Event) => event.currentTarget as Element;

@@ -20,7 +20,7 @@ import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
 import { createComposer } from '../../client/kit/composer.ts';
 import { store, wait } from '../../client/kit/draw.ts';
-import { filter } from '../../client/kit/filter.ts';
+import { filterSelect } from '../../client/kit/filter.ts';
 import { foldedRow } from '../../client/kit/fold.ts';
 import { createForm } from '../../client/kit/form.ts';
 import { formScreen } from '../../client/kit/form-screen.ts';
@@ -30,7 +30,7 @@ import { createLinker } from '../../client/kit/linker.ts';
 import { say, texts } from '../../client/kit/messages.ts';
 import { createNames } from '../../client/kit/names.ts';
 import { noRows, notLoaded } from '../../client/kit/no-rows.ts';
-import { notes } from '../../client/kit/notes.ts';
+import { noteList } from '../../client/kit/notes.ts';
 import { startPage } from '../../client/kit/page.ts';
 import { createPages } from '../../client/kit/pages.ts';
 import { createPeopleSheet } from '../../client/kit/people-sheet.ts';
@@ -43,7 +43,7 @@ import type { Pad } from '../../client/kit/scores.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
 import { nameContains } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
-import { tabBar, toggle } from '../../client/kit/tabs.ts';
+import { labelledSwitch, tabBar } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
 import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
@@ -262,7 +262,7 @@ const personRow = (one: Due) =>
     current: one.id === people.state.openedId,
     open: () => people.markOpened(one),
     end: html`${dial(one.name, one.phone)}
-      ${toggle('Active', !!one.active, () => people.save(one, { active: !one.active }, saved()), one.name)}`,
+      ${labelledSwitch('Active', !!one.active, () => people.save(one, { active: !one.active }, saved()), one.name)}`,
   });
 const recordsScreen: Screen = {
   title: 'Records',
@@ -308,7 +308,7 @@ const piecesScreen: Screen = {
       ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
     )}</ul>
     ${tabBar(['Today', 'Month', 'Year'], 'Today', () => {})}
-    <div class="narrows">${['Class', 'Subject'].map(label => filter(label, new Map([['1', `${label} 1`]]), '', () => {}))}</div>
+    <div class="narrows">${['Class', 'Subject'].map(label => filterSelect(label, new Map([['1', `${label} 1`]]), '', () => {}))}</div>
     <ul class="list">
       <li class="row">${avatar('7 B')}<span class="text"><b>7 B</b><small>A state is a tag</small></span><span class="tag good">Paid</span></li>
       <li class="row">${avatar('8 A')}<span class="text"><b>8 A</b><small>Soon or partly</small></span><span class="tag warn">Due</span></li>
@@ -332,7 +332,7 @@ const piecesScreen: Screen = {
     <div class="form">${composer.view()}</div>
     <h2 class="section">Files that came</h2>
     <div class="form">${showAttachments(received)}</div>
-    <div class="form">${notes('What people wrote', [
+    <div class="form">${noteList('What people wrote', [
       { title: 'Isha Nair', text: 'Six of us would like a chess club.', time: '2026-12-21' },
     ])}</div>
     <h2 class="section">Rows on their way, none, and not to be had</h2>

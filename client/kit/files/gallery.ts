@@ -5,12 +5,12 @@ import { shareFiles } from '../../device/share.ts';
 import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
-import { type Received, received } from './received.ts';
+import { type Received, receivedFile } from './received.ts';
 import { noteUse } from './register.ts';
 
 /** Hands a post's pictures to the share sheet, videos by their preview. */
 export async function sharePictures(files: readonly Attachment[]) {
-  const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(received);
+  const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
   const found = await Promise.all(
     shown.map(async one => {
       if (fileKind(one.file.name) === 'image' && one.local)

@@ -10,7 +10,7 @@ import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
-import { badLine, isGone, NotTaken, removeUploaded, upload } from './transfers.ts';
+import { badLine, FileRefused, isUploadDeleted, removeUploaded, upload } from './transfers.ts';
 
 /** In which of the three lists of a form the file stands. */
 export type Group = 'pictures' | 'media' | 'documents';
@@ -110,7 +110,7 @@ export async function restoreFile(file: Outgoing, kept: DraftFile, module: strin
   const data = await readMedia(kept.path);
   if (!data || file.removed) return false;
   Object.assign(file, { data, address: URL.createObjectURL(data) });
-  const isOnServer = kept.id && !(await isGone(kept.id));
+  const isOnServer = kept.id && !(await isUploadDeleted(kept.id));
   if (isOnServer) file.state = 'sent';
   else await send(file, module);
   return true;
@@ -147,7 +147,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     Object.assign(file, { state: 'stopped', hasFailed: true });
     // Whoever has cancelled the upload or removed the file needs no message.
     if (control.signal.aborted || file.removed) return;
-    if (isFirstTry) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
+    if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
     if (!isCut(error)) return;
     // A tap on "Retry" begins another upload, with a `control` of its own: then this one must not try again.
     const isStillStopped = () => file.control === control && !file.removed;

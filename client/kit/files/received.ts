@@ -30,7 +30,7 @@ const known = new Map<string, Received>();
 let notLookedUp: Received[] = [];
 
 /** The file as it is now. The first call looks for its copy on this device. */
-export function received(file: Attachment): Received {
+export function receivedFile(file: Attachment): Received {
   let found = known.get(file.id);
   if (!found) {
     found = store<Received>({
@@ -122,20 +122,20 @@ export async function fetchFile(one: Received, wanted: boolean) {
     one.state = 'away';
     one.needsTap = true;
     if (control.signal.aborted) return;
-    if (isFull(error)) await showOnce(one, control.signal);
+    if (isFull(error)) await showWithoutCopy(one, control.signal);
     else if (wanted && !(await connection.check())) say('No internet connection.');
     else say('Download Failed. Please retry');
   }
 }
 /** Fetches files before they come into view, so that they are there when the network is lost. */
 export function fetchAhead(files: readonly Attachment[]) {
-  for (const one of files.map(received)) {
+  for (const one of files.map(receivedFile)) {
     one.near = true;
     void fetchFile(one, false);
   }
 }
 /** Shows a file for whose copy the device has no room. It lasts as long as the page. */
-async function showOnce(one: Received, signal: AbortSignal) {
+async function showWithoutCopy(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));
   if (data) markAsHere(one, await keepInMemory(one.file, data));

@@ -48,7 +48,7 @@ export interface Transfer {
   onRetry(): unknown;
 }
 /** The server's own words about a file that it does not take. */
-export class NotTaken extends Error {}
+export class FileRefused extends Error {}
 
 const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
@@ -107,7 +107,7 @@ export function upload(
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);
-        else if (message) fail(new NotTaken(message));
+        else if (message) fail(new FileRefused(message));
         else fail(request.status >= 502 ? new Cut('The server is not there just now') : new Error('No id'));
       };
       request.onerror = request.onabort = () => fail(new Cut('The transfer was cut'));
@@ -153,7 +153,7 @@ export function download<T>(
 }
 
 /** Whether the server has deleted an upload, as it does after some days when nothing was sent or saved with it. */
-export const isGone = (id: string) =>
+export const isUploadDeleted = (id: string) =>
   fetch(fileAddress(id), { method: 'HEAD', credentials: 'include' }).then(
     ({ status }) => status === 404,
     () => false,

@@ -3,7 +3,7 @@ import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services
 import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
-import { onView } from '../../kit/focus.ts';
+import { untilOnView } from '../../kit/focus.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
@@ -143,6 +143,6 @@ export async function watchNews() {
   if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });
   for (void lookForNews(); ; void lookForNews()) {
     await wait(pollEveryMs);
-    await onView();
+    await untilOnView();
   }
 }

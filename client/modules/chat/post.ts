@@ -36,7 +36,7 @@ const homeworkComposer = (group: Group) =>
 
 /** Sends what was composed as a message, and closes the screen. */
 async function post(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
-  const entry = { group: group.id, groupName: group.name, text, files: composer.list() };
+  const entry = { group: group.id, groupName: group.name, text, files: composer.filesText() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
   showOnCard(group.id, text);
   composer.reset();

@@ -5,7 +5,7 @@ import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
-import { onView } from '../../kit/focus.ts';
+import { untilOnView } from '../../kit/focus.ts';
 import { icon } from '../../kit/icons.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { noRows } from '../../kit/no-rows.ts';
@@ -28,7 +28,7 @@ const openThreadKey = 'thread';
 export async function reopenThread() {
   const groups = async () => {
     await renewGroups();
-    await onView();
+    await untilOnView();
     return lastTap ? [] : state.groups;
   };
   await rowOpener(groups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');

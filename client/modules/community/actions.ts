@@ -2,7 +2,7 @@
 import { communityCodes } from '../../../contract/codes.ts';
 import { adding } from '../../../contract/services/community.ts';
 import { name } from '../../frame/session.ts';
-import { ask, isInDoubt } from '../../kit/ask.ts';
+import { ask, lastSaveHadNoAnswer } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
@@ -54,7 +54,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
   const reply = await ask(call, { cover: false, ...ifPostGone(post) });
-  if (!isInDoubt()) post.countSent = undefined;
+  if (!lastSaveHadNoAnswer()) post.countSent = undefined;
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];

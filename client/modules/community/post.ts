@@ -9,7 +9,7 @@ import { longestComment } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
-import { avatar, hide } from '../../kit/avatar.ts';
+import { avatar, hideBrokenPicture } from '../../kit/avatar.ts';
 import { entryOf, readDraft, writeDraft } from '../../kit/drafts.ts';
 import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
@@ -79,7 +79,7 @@ const textOf = (post: Post) => html`
 const videoOf = ({ video }: Post) =>
   video &&
   html`<button class="film" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
-    ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hide}>` : ''}
+    ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 
 function pageOf(post: Post, open: PostPlace['open']) {

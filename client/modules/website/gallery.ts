@@ -4,10 +4,10 @@ import { readStoredList } from '../../../contract/attachments.ts';
 import { forms } from '../../../contract/website.ts';
 import { addPictures } from '../../kit/add-pictures.ts';
 import { ask } from '../../kit/ask.ts';
-import { hide } from '../../kit/avatar.ts';
+import { hideBrokenPicture } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { openPictures } from '../../kit/files/gallery.ts';
-import { received } from '../../kit/files/received.ts';
+import { receivedFile } from '../../kit/files/received.ts';
 import { icon } from '../../kit/icons.ts';
 import { texts } from '../../kit/messages.ts';
 import { createNames } from '../../kit/names.ts';
@@ -22,7 +22,8 @@ interface Album {
   name: string;
   files: string | null;
 }
-const thumbnail = (id: string) => html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hide}>`;
+const thumbnail = (id: string) =>
+  html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
 
 async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
@@ -36,7 +37,7 @@ async function showAlbum({ id, name }: Album) {
     if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {
-    const files = list.flatMap(({ name }) => readStoredList(name)).map(received);
+    const files = list.flatMap(({ name }) => readStoredList(name)).map(receivedFile);
     if (!files.length) return noRows('picture', { text: 'No pictures yet' });
     return html`<ul class="places" aria-label="Pictures">${files.map(
       (one, at) => html`<li class="picture-place">

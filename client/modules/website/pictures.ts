@@ -1,7 +1,7 @@
 /** A button that shows a picture. A tap on it adds, replaces or deletes the picture. */
 import { html } from 'lit-html';
 import { readStoredList, toEntry } from '../../../contract/attachments.ts';
-import { hide } from '../../kit/avatar.ts';
+import { hideBrokenPicture } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { showMenu } from '../../kit/screens.ts';
@@ -43,5 +43,5 @@ export function picturePlace({ label, files, put, changed, saveWritten }: Pictur
       label,
     );
   return html`<button type="button" class="picture-place" aria-label=${shown ? `Change ${label}` : `Add ${label}`} @click=${choose}>
-    ${shown ? html`<img src=${previewAddress(shown.id)} alt="" @error=${hide}>` : icon('picture')}<b>${label}</b></button>`;
+    ${shown ? html`<img src=${previewAddress(shown.id)} alt="" @error=${hideBrokenPicture}>` : icon('picture')}<b>${label}</b></button>`;
 }

@@ -39,7 +39,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
       go(
         formScreen({
           title: placeName(chosen),
-          loses: `${name} in ${placeName(chosen)}`,
+          unsavedName: `${name} in ${placeName(chosen)}`,
           form,
           async save(entered) {
             const { first } = splitName(name);

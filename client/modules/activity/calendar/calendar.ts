@@ -13,8 +13,8 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
-import { switchButton, toggle } from '../../../kit/tabs.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
+import { labelledSwitch, switchButton } from '../../../kit/tabs.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
@@ -34,7 +34,7 @@ const createEntryForm = () =>
       label: 'Type',
       kind: 'choice',
       start: 'holiday',
-      options: labelled(typeNames),
+      options: optionsFromLabels(typeNames),
       formerValues: { H: 'holiday', E: 'event', W: 'workingDay' },
     },
     { name: 'name', label: 'Name', rule: text(1, 50) },
@@ -51,7 +51,7 @@ const createEntryForm = () =>
       label: 'Applicable',
       kind: 'choice',
       start: 'branch',
-      options: labelled({ branch: 'Branch', institute: 'Organization' }),
+      options: optionsFromLabels({ branch: 'Branch', institute: 'Organization' }),
       formerValues: { B: 'branch', O: 'institute' },
     },
     {
@@ -59,7 +59,7 @@ const createEntryForm = () =>
       label: 'For',
       kind: 'choice',
       start: 'everybody',
-      options: labelled({ everybody: 'All', staff: 'Teachers', students: 'Students' }),
+      options: optionsFromLabels({ everybody: 'All', staff: 'Teachers', students: 'Students' }),
       formerValues: { A: 'everybody', T: 'staff', S: 'students' },
     },
   ]);
@@ -132,7 +132,7 @@ const entryRow = (entry: Entry) => {
   return recordRow({
     title: name,
     note: `${typeNames[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
-    end: html`${toggle('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsOf(entry)}`,
+    end: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsOf(entry)}`,
   });
 };
 

@@ -25,7 +25,7 @@ import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { byMenu } from '../../../kit/menu.ts';
+import { openViaMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
@@ -179,7 +179,7 @@ function feeTile({ owed, sum }: Summary) {
     title: `Fee : ${amount(owed)}`,
     actions: [
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
-      ...(receipts ? [{ label: 'Fee Summary', run: byMenu(receipts) }] : []),
+      ...(receipts ? [{ label: 'Fee Summary', run: openViaMenu(receipts) }] : []),
     ],
     details: () => feeLines(state.fees, owed ?? '0'),
   });

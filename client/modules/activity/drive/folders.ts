@@ -6,13 +6,13 @@ import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { composerFor } from '../../../kit/composer.ts';
-import { picked } from '../../../kit/fields.ts';
+import { splitChoices } from '../../../kit/fields.ts';
 import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, go } from '../../../kit/screens.ts';
-import { labelled, optionsOf } from '../../../kit/select.ts';
+import { optionsFromLabels, optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
@@ -29,7 +29,7 @@ const createFolderForm = (before?: string) =>
       label: 'Access',
       kind: 'choice',
       start: 'everybody',
-      options: labelled({ everybody: 'All', classes: 'Student', staff: 'Employee', owner: 'Self' }),
+      options: optionsFromLabels({ everybody: 'All', classes: 'Student', staff: 'Employee', owner: 'Self' }),
       formerValues: { A: 'everybody', S: 'classes', T: 'staff', F: 'owner' },
     },
     {
@@ -50,7 +50,7 @@ export function addFolder() {
       title: 'Add Folder',
       form,
       async save({ name, access, classes }) {
-        const call = server.addFolder({ name, access, classes: picked(classes) }, form);
+        const call = server.addFolder({ name, access, classes: splitChoices(classes) }, form);
         const saved = await ask(call, { done: texts.added, failed: refreshDashboard });
         if (saved) await refreshDashboard();
         return saved;
@@ -75,7 +75,7 @@ export async function editFolder(id: string) {
           folder: id,
           name,
           access,
-          classes: picked(classes),
+          classes: splitChoices(classes),
           changed: form.changed(),
         });
         const saved = await ask(call, { done: texts.updated });
@@ -93,7 +93,7 @@ export function addFiles(id: string, name: string) {
     if (!(await composer.isReady())) return;
     const { files } = composer;
     const call = server.addFiles(
-      { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.list() },
+      { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.filesText() },
       composer,
     );
     if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;

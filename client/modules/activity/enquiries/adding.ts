@@ -7,7 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 
 const server = serviceOf(enquiryService);
@@ -29,7 +29,7 @@ const form = createForm([
     kind: 'choice',
     start: 'medium',
     keptAfterSave: true,
-    options: labelled(levels),
+    options: optionsFromLabels(levels),
     formerValues: { L: 'low', M: 'medium', H: 'high' },
   },
   {
@@ -38,7 +38,7 @@ const form = createForm([
     kind: 'choice',
     start: 'reference',
     keptAfterSave: true,
-    options: labelled({ ...sources, pamphlets: 'Phamphlets' }),
+    options: optionsFromLabels({ ...sources, pamphlets: 'Phamphlets' }),
     formerValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
   },
   reminder,

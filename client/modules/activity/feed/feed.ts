@@ -12,7 +12,7 @@ import { shell } from '../../../frame/shell.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { onView } from '../../../kit/focus.ts';
+import { untilOnView } from '../../../kit/focus.ts';
 import type { IconName } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
@@ -99,7 +99,7 @@ function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
 
 async function fetchNew() {
   // The first items come also while nobody looks, so that there is something to read without a network.
-  if (state.hasAnswered) await onView();
+  if (state.hasAnswered) await untilOnView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
   const newestKnown = highest?.id ?? 0;
   const after = askAfter ?? newestKnown;

@@ -18,7 +18,7 @@ import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 
@@ -114,7 +114,7 @@ export function bookFee(owing: Owing, batch: Batch) {
       label: 'Type',
       kind: 'choice',
       start: 'payment',
-      options: labelled({ payment: 'Paid', charge: 'Charged', discount: 'Discount' }),
+      options: optionsFromLabels({ payment: 'Paid', charge: 'Charged', discount: 'Discount' }),
       formerValues: { P: 'payment', D: 'charge', C: 'discount' },
       changed: propose,
     },

@@ -10,7 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled, optionsOf } from '../../../kit/select.ts';
+import { optionsFromLabels, optionsOf } from '../../../kit/select.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem } from './way-of-paying.ts';
@@ -47,7 +47,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
       label: 'Trans Type',
       kind: 'choice',
       start: type,
-      options: labelled({ credit: 'Credit', debit: 'Debit' }),
+      options: optionsFromLabels({ credit: 'Credit', debit: 'Debit' }),
       formerValues: { C: 'credit', D: 'debit' },
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },

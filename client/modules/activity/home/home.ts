@@ -5,7 +5,7 @@ import { branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../fra
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { byMenu } from '../../../kit/menu.ts';
+import { openViaMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
 import { type Screen, titleOf } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
@@ -31,7 +31,7 @@ function figureText(value: string | number | null | undefined, isMoney = false) 
 }
 function counter({ label, figure, money, open }: CounterEntry) {
   const text = html`<b>${figureText(institute.figures?.[figure], money)}</b>${label}`;
-  return html`<li>${open ? html`<button @click=${byMenu(open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
+  return html`<li>${open ? html`<button @click=${openViaMenu(open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {
   const entries = shown('counter');

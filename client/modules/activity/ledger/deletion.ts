@@ -7,7 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 
 const server = serviceOf(ledgerService);
 
@@ -19,7 +19,7 @@ const form = createForm([
     kind: 'choice',
     start: 'custom',
     keptAfterSave: true,
-    options: labelled({ custom: 'Custom', all: 'All' }),
+    options: optionsFromLabels({ custom: 'Custom', all: 'All' }),
   },
   { name: 'from', label: 'From', kind: 'date', rule: required, when: isCustom },
   { name: 'to', label: 'To', kind: 'date', rule: required, when: isCustom },

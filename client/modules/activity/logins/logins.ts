@@ -13,7 +13,7 @@ import { icon } from '../../../kit/icons.ts';
 import { listOf } from '../../../kit/list.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { noClasses } from '../classes/choosing.ts';
 
@@ -64,7 +64,7 @@ const form = createForm([
     kind: 'choice',
     start: 'smsAndMail',
     keptAfterSave: true,
-    options: labelled({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
+    options: optionsFromLabels({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
     formerValues: { Y: 'smsAndMail', N: 'mail' },
   },
 ]);

@@ -3,7 +3,7 @@ import type { RowOf } from '../../../../contract/service.ts';
 import { areaCount, cycleKind, meetingService } from '../../../../contract/services/meetings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { picked } from '../../../kit/fields.ts';
+import { splitChoices } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -22,7 +22,7 @@ export async function showAreas() {
       label: `Choose ${areaCount}`,
       kind: 'several',
       options: optionsOf(reply.areas),
-      check: areas => (picked(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
+      check: areas => (splitChoices(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
     },
   ]);
   // Without an academic session there is no such row.
@@ -33,7 +33,7 @@ export async function showAreas() {
       title: 'Rating Areas',
       form,
       editsRecord: true,
-      save: ({ areas }) => ask(server.chooseAreas({ ids: picked(areas) }), { done: texts.updated }),
+      save: ({ areas }) => ask(server.chooseAreas({ ids: splitChoices(areas) }), { done: texts.updated }),
     }),
   );
 }

@@ -10,7 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(messageService);
@@ -23,7 +23,7 @@ const form = createForm([
     name: 'audience',
     label: 'To',
     kind: 'select',
-    options: labelled({ everybody: 'All', students: 'Student', staff: 'Staff', ...placeNames }),
+    options: optionsFromLabels({ everybody: 'All', students: 'Student', staff: 'Staff', ...placeNames }),
     formerValues: { A: 'everybody', S: 'students', T: 'staff', C: 'class', E: 'place' },
     check(audience) {
       if (!audience) return 'Please select applicable to';

@@ -1,5 +1,5 @@
 /** Writing notices to the people of a branch, and looking through those that were sent. */
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import './notices.css';
 import { html } from 'lit-html';
 import { readRowList, toNameAndSize } from '../../../../contract/attachments.ts';
@@ -18,7 +18,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { oneLine } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { toggle } from '../../../kit/tabs.ts';
+import { labelledSwitch } from '../../../kit/tabs.ts';
 import { may } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
 
@@ -30,7 +30,7 @@ const form = createForm([
     label: 'To',
     kind: 'choice',
     start: 'everybody',
-    options: labelled({ everybody: 'All', staff: 'Staff', students: 'Student' }),
+    options: optionsFromLabels({ everybody: 'All', staff: 'Staff', students: 'Student' }),
     formerValues: { A: 'everybody', E: 'staff', S: 'students' },
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
@@ -59,7 +59,7 @@ async function send() {
         audience: to.audience,
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNameAndSize),
-        files: composer.list(),
+        files: composer.filesText(),
         website: form.isYes('website'),
       },
       composer,
@@ -94,7 +94,7 @@ async function switchWebsite(notice: Notice) {
 }
 
 const websiteSwitch = (notice: Notice) =>
-  toggle('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
+  labelledSwitch('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
 const attachedTo = ({ files }: Notice) => {
   const attached = readRowList(files);
   return attached.length ? showAttachments(attached) : '';

@@ -4,7 +4,7 @@ import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } fro
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, isInDoubt } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
@@ -56,7 +56,7 @@ export function accessOf(member: string, access: string | null): Part {
     const before = accessText([...unchanged, ...takenAway]);
     const call = server.changeRights({ member, access, before });
     if (await ask(call, { done: texts.updated })) state.saved = access;
-    if (!isInDoubt()) unanswered.clear();
+    if (!lastSaveHadNoAnswer()) unanswered.clear();
   }
 
   return {
@@ -70,7 +70,7 @@ export function accessOf(member: string, access: string | null): Part {
         )}</div></fieldset>`,
       )}</div>`,
     actions: () => [{ label: 'Save', run: save }],
-    unsaved: isChanged,
+    hasUnsaved: isChanged,
     mayLeave: () => leaveUnsaved(isChanged),
   };
 }

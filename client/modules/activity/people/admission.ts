@@ -74,7 +74,7 @@ export async function admitTo(place: Place) {
     formScreen({
       title: placeName(place),
       purpose: 'New student',
-      loses: `New student in ${placeName(place)}`,
+      unsavedName: `New student in ${placeName(place)}`,
       form,
       closesAfterSave: true,
       async save(entry) {

@@ -8,7 +8,7 @@ import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
@@ -29,7 +29,7 @@ export const otherPhoneField = {
 export const mailField = { name: 'mail', label: 'Email', kind: 'mail', rule: mail() } as const satisfies Field;
 export const detailFields = [nameField, phoneField, otherPhoneField, mailField] as const;
 
-export const genders = labelled({ M: 'Male', F: 'Female', T: 'Other' });
+export const genders = optionsFromLabels({ M: 'Male', F: 'Female', T: 'Other' });
 
 export const bloodGroup = {
   name: 'blood',

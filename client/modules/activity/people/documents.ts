@@ -14,14 +14,14 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { labelled, select } from '../../../kit/select.ts';
+import { optionsFromLabels, select } from '../../../kit/select.ts';
 import { uploadButtons } from '../../../kit/upload.ts';
 import type { Part } from './member.ts';
 
 const server = serviceOf(peopleService);
 
 type Document = PersonDocument & { id: string };
-const documentTypes = labelled(documentTypeNames);
+const documentTypes = optionsFromLabels(documentTypeNames);
 
 /** Asks for the type of a document while it is being added. */
 const typeForm = createForm([

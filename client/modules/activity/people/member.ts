@@ -38,7 +38,7 @@ export const portrait = (
     })}</div>`;
 
 /** The content of one tab. Its actions stand at the foot of the screen while the tab is open. */
-export type Part = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'unsaved'>;
+export type Part = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'hasUnsaved'>;
 interface MemberScreen {
   title: string;
   /** Drawn above the tabs. */
@@ -59,7 +59,7 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
       html`${top()}${tabBar(labels, state.tab, tab => {
         state.tab = tab;
       })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${openPart().view()}</div>`,
-    unsaved: () => Object.values(parts).some(part => part.unsaved?.()),
+    hasUnsaved: () => Object.values(parts).some(part => part.hasUnsaved?.()),
     async mayLeave() {
       for (const part of Object.values(parts)) {
         const mayLeave = (await part.mayLeave?.()) ?? true;

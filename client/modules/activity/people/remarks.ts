@@ -6,7 +6,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
-import { notes } from '../../../kit/notes.ts';
+import { noteList } from '../../../kit/notes.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { go } from '../../../kit/screens.ts';
 
@@ -28,7 +28,7 @@ export async function showRemarks({ key, name }: { key: string; name: string }) 
       form,
       save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { done: texts.saved }),
       belowFields: () =>
-        notes(
+        noteList(
           'Previous Remarks',
           (remarks.value ?? []).map(({ author, text, time }) => ({ title: author, text, time })),
         ),

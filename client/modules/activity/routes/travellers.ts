@@ -105,7 +105,7 @@ async function chooseStudents(route: string, place: string) {
     title: 'Select Students',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    unsaved: boarding.isChanged,
+    hasUnsaved: boarding.isChanged,
     mayLeave: () => leaveUnsaved(boarding.isChanged),
     view: () => boarding.view(),
   });

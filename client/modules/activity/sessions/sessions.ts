@@ -14,7 +14,7 @@ import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import { switchButton, toggle } from '../../../kit/tabs.ts';
+import { labelledSwitch, switchButton } from '../../../kit/tabs.ts';
 import { loadInstitute } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
 
@@ -132,7 +132,7 @@ const sessionRow = (session: Session) => {
         <small>${dateText(starts)} to ${dateText(ends)}</small></span></span>
       ${optionsOfSession(session)}</div>
     <div class="filters">${Object.entries(switches).map(([label, { isOn, flip }]) =>
-      toggle(label, isOn(session), () => flip(session), session.name),
+      labelledSwitch(label, isOn(session), () => flip(session), session.name),
     )}</div></li>`;
 };
 const screen: Screen = {

@@ -8,7 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { notes } from '../../../kit/notes.ts';
+import { noteList } from '../../../kit/notes.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionBox);
@@ -46,7 +46,7 @@ const screen = formScreen({
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },
-  earlierEntries: () => notes('Previous Suggestions', state.sent),
+  earlierEntries: () => noteList('Previous Suggestions', state.sent),
 });
 
 export async function openSuggestionBox() {

@@ -28,7 +28,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam.id} ${placeId}`,
     title: exam.name,
-    loses: `Marks of ${name}`,
+    unsavedName: `Marks of ${name}`,
     purpose: subject =>
       subject ? `${name}${subject.graded ? '' : `, out of ${maximumOf(subject)}`}` : `Choose a subject to mark ${name}`,
     subjects,

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, isInDoubt } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -39,7 +39,7 @@ async function submit(sheet: Sheet) {
   const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };
   const send = () => ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { done: 'Submitted Successfully' });
   if (!(await send())) {
-    const isLost = isInDoubt();
+    const isLost = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
     // When the list says that it has arrived, the server answers as it did, and what the device has of it can go.
     if (!isLost || isListed(sheet) || !(await send())) return;

@@ -23,7 +23,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle.id} ${placeId}`,
     title: cycle.name,
-    loses: `Ratings of ${name}`,
+    unsavedName: `Ratings of ${name}`,
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,

@@ -28,7 +28,7 @@ interface Sheet<S extends Subject> {
   name: string;
   title: string;
   /** What is lost when the sheet is left unsaved. */
-  loses: string;
+  unsavedName: string;
   /** Whose scores, and what there is to know about them. */
   purpose(subject: S | undefined): string;
   subjects: readonly S[];
@@ -208,7 +208,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   show([]);
   const screen: Screen = {
     title,
-    loses: sheet.loses,
+    unsavedName: sheet.unsavedName,
     purpose: () => sheet.purpose(state.subject),
     full: true,
     needsWholeWidth: true,

@@ -8,7 +8,7 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
-import { leavesSaving, leaveUnsaved } from '../../../kit/screens.ts';
+import { isLeavingDuringSave, leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
@@ -41,7 +41,7 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
 export const leaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
   // What is still being saved may have to be saved again.
-  if (sure && !leavesSaving()) sheet.markSaved();
+  if (sure && !isLeavingDuringSave()) sheet.markSaved();
   return sure;
 };
 

@@ -6,7 +6,7 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { store } from '../../../kit/draw.ts';
 import { isOnView } from '../../../kit/focus.ts';
 import { icon } from '../../../kit/icons.ts';
-import { isCalm } from '../../../kit/motion.ts';
+import { prefersLessMotion } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
 import { wordsOf } from './banner.ts';
 
@@ -29,7 +29,7 @@ const isInSight = (area: HTMLElement) =>
   isOnView() && area.checkVisibility() && area.getBoundingClientRect().bottom > 0;
 function showNext() {
   if (!strip) return;
-  const isHeld = isTouched || turning.stopped || isCalm() || strip.matches(':active, :has(:focus-visible)');
+  const isHeld = isTouched || turning.stopped || prefersLessMotion() || strip.matches(':active, :has(:focus-visible)');
   if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
   wait();
 }

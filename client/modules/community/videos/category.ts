@@ -5,7 +5,7 @@ import { ask } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
-import { gliding } from '../../../kit/motion.ts';
+import { scrollBehavior } from '../../../kit/motion.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { linkVideo, videoPicture, watchOutside } from '../../../kit/videos.ts';
@@ -113,6 +113,6 @@ export async function openCategory(category: VideoCategory) {
   // The video that was watched last comes third from the top, so that the two before it are in sight too.
   const lastIndex = videos.rows.findIndex(({ id }) => id === category.video);
   const rows = document.querySelectorAll('.videos:not(.covered) .record');
-  rows[lastIndex - 2]?.scrollIntoView({ behavior: gliding() });
+  rows[lastIndex - 2]?.scrollIntoView({ behavior: scrollBehavior() });
   return true;
 }

@@ -1,5 +1,5 @@
 /** The library of videos, by categories. */
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import './videos.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -32,7 +32,7 @@ const createCategoryForm = () =>
       label: 'Applicable',
       kind: 'choice',
       start: 'everybody',
-      options: labelled(audiences),
+      options: optionsFromLabels(audiences),
       formerValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
     { ...reachField(), keptAfterSave: true },

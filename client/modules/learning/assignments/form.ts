@@ -5,7 +5,7 @@ import type { AssignmentRow } from '../../../../contract/services/assignments.ts
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { picked } from '../../../kit/fields.ts';
+import { splitChoices } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -140,7 +140,7 @@ function tickFirstFound(event: KeyboardEvent) {
   event.preventDefault();
   const found = search.student.trim() && lists.students?.find(({ label }) => nameContains(label, search.student));
   if (!found) return;
-  const chosen = new Set([...picked(form.values.students), found.value]);
+  const chosen = new Set([...splitChoices(form.values.students), found.value]);
   form.write('students', [...chosen].join());
   search.student = '';
 }
@@ -182,7 +182,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
       keepsDraft: true,
       view: addingView,
       async save({ students, ...values }) {
-        const call = service.addAssignment({ ...values, students: picked(students) }, form);
+        const call = service.addAssignment({ ...values, students: splitChoices(students) }, form);
         const isAdded = await ask(call, { done: texts.created, failed: refresh });
         if (!isAdded) return false;
         Object.assign(lists, emptyLists);

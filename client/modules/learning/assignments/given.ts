@@ -8,7 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { filter } from '../../../kit/filter.ts';
+import { filterSelect } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
@@ -76,7 +76,7 @@ const list: Screen = {
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }), sessionMonths())}
-    <div class="narrows">${filter(
+    <div class="narrows">${filterSelect(
       'Subject',
       new Map(records.rows.map(row => [subjectKey(row), row.subject])),
       state.subject,
@@ -153,7 +153,7 @@ function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, 
   composer.begin(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
-    const answer = { text: composer.text.trim(), files: composer.list(), submission };
+    const answer = { text: composer.text.trim(), files: composer.filesText(), submission };
     const call = service.submitAssignment(answer, composer);
     if (!(await ask(call, { done: texts.submitted }))) return;
     composer.reset();

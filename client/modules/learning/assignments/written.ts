@@ -5,7 +5,7 @@ import type { AssignmentRow } from '../../../../contract/services/assignments.ts
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { filter } from '../../../kit/filter.ts';
+import { filterSelect } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { oneLine } from '../../../kit/record-table.ts';
@@ -112,8 +112,8 @@ function filters() {
   const days = new Map(rows.map(row => [dayGiven(row), dateText(row.created)]));
   // Each filter offers what occurs in the whole list, so choosing in one clears the other.
   return html`<div class="narrows">
-    ${filter('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
-    ${filter('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
+    ${filterSelect('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
+    ${filterSelect('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
 }
 /** On the first day of a month the list is empty. The text then says that there are assignments in other months. */
 function noneInMonth() {

@@ -28,7 +28,7 @@ import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { closeScreen, go, isOnTop, leavesSaving, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, isLeavingDuringSave, isOnTop, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
@@ -202,13 +202,13 @@ const screen: Screen = {
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
-  unsaved: hasUploads,
+  hasUnsaved: hasUploads,
   mayLeave: () => leaveUnsaved(hasUploads),
   afterLeaving() {
     screenClosed.abort();
     screenClosed = new AbortController();
     // A save that still waits for its reply may fail. The person needs the files then to try again.
-    if (leavesSaving()) return;
+    if (isLeavingDuringSave()) return;
     for (const { file } of state.uploads) forget(file);
     state.uploads = [];
     keepUnsaved();

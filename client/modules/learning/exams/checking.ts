@@ -16,7 +16,7 @@ import { createReading } from '../../../kit/reading.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { askSure, go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
-import { toggle } from '../../../kit/tabs.ts';
+import { labelledSwitch } from '../../../kit/tabs.ts';
 import { endOf, here } from '../times.ts';
 import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
@@ -152,7 +152,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         choose: section => choose(open, section),
         empty: state.section ? undefined : 'Select',
       })}</label>
-        ${toggle('Check Time', state.times, () => {
+        ${labelledSwitch('Check Time', state.times, () => {
           state.times = !state.times;
         })}</div>
       ${

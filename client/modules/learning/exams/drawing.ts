@@ -245,7 +245,7 @@ const screen: Screen = {
   title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
   look: 'drawing',
   full: true,
-  unsaved: isChanged,
+  hasUnsaved: isChanged,
   async mayLeave() {
     if (!state.isDrawing) return mayLeave();
     // The first step back only puts the pen away.

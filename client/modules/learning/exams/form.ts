@@ -8,7 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled, yesOrNo } from '../../../kit/select.ts';
+import { optionsFromLabels, yesOrNo } from '../../../kit/select.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
@@ -24,7 +24,7 @@ const form = createForm([
     changed: kind => {
       lastKind = kind;
     },
-    options: labelled({ exam: 'Exam', practice: 'Practice' }),
+    options: optionsFromLabels({ exam: 'Exam', practice: 'Practice' }),
     formerValues: { E: 'exam', P: 'practice' },
   },
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },

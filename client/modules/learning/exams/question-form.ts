@@ -22,7 +22,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled, type Option, optionsOf } from '../../../kit/select.ts';
+import { type Option, optionsFromLabels, optionsOf } from '../../../kit/select.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
@@ -74,7 +74,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       label: 'Define question',
       kind: 'choice',
       start: 'words',
-      options: labelled({ options: 'Objective', words: 'Subjective' }),
+      options: optionsFromLabels({ options: 'Objective', words: 'Subjective' }),
       formerValues: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
@@ -153,7 +153,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
   return { form, entry, isShared, isObjective, optionRows };
 }
 
-const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
+const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.files.length > 0;
 
 /** Adds a question below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
@@ -184,7 +184,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
             ...question,
             exam: paper.exam.key,
             parent: stem ? form.values.parent : noStem,
-            files: composer.list(),
+            files: composer.filesText(),
           },
           form,
         );

@@ -4,7 +4,7 @@ import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { filter } from '../../../kit/filter.ts';
+import { filterSelect } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -110,9 +110,9 @@ function filters() {
     Object.assign(state, noFilters, { [name]: key });
   };
   return html`<div class="narrows">
-    ${filter('Class', new Map(classes), state.class, only('class'))}
-    ${filter('Subject', new Map(subjects), state.subject, only('subject'))}
-    ${filter('Type', kinds, state.kind, only('kind'))}</div>`;
+    ${filterSelect('Class', new Map(classes), state.class, only('class'))}
+    ${filterSelect('Subject', new Map(subjects), state.subject, only('subject'))}
+    ${filterSelect('Type', kinds, state.kind, only('kind'))}</div>`;
 }
 /** "7" of "7 - B" */
 const classNameOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;

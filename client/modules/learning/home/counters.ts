@@ -1,6 +1,6 @@
 /** The counters on top of the home: questions, assignments and exams, each with two figures. A tap opens the list. */
 import { html } from 'lit-html';
-import { byMenu } from '../../../kit/menu.ts';
+import { openViaMenu } from '../../../kit/menu.ts';
 import { type Entry, isOffered, may } from '../rights.ts';
 import { examCount, type Stats, stats } from './stats.ts';
 
@@ -51,7 +51,7 @@ const allCounters: Counter[] = [
 
 function row({ label, figures, open }: Counter) {
   const texts = stats.reply ? figures(stats.reply) : ['Loading...'];
-  return html`<li><button @click=${byMenu(open)}>
+  return html`<li><button @click=${openViaMenu(open)}>
     <b>${label}</b>${texts.map(text => html`<span>${text}</span>`)}
   </button></li>`;
 }

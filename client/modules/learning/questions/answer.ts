@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, isInDoubt } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
@@ -39,14 +39,14 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
     const call = service.saveAnswer(
       {
         text: composer.text.trim(),
-        files: composer.list(),
+        files: composer.filesText(),
         question: question.key,
         answer: answer?.key ?? newAnswer,
       },
       composer,
     );
     if (!(await ask(call))) {
-      isDoubtful ||= isInDoubt();
+      isDoubtful ||= lastSaveHadNoAnswer();
       // The question may have been closed, or answered from another phone of this person.
       if (connection.online) void reload();
       return;

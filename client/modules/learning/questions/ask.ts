@@ -71,7 +71,8 @@ export function askQuestion(lesson: OpenLesson) {
   const composer = composerFor(`question ${lesson.id}`, settings);
   async function save() {
     if (!(await composer.isReady())) return;
-    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.list(), chosenTopicKeys(lesson)))) return;
+    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.filesText(), chosenTopicKeys(lesson))))
+      return;
     composer.reset();
     await closeScreen(screen);
   }

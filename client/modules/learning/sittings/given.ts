@@ -6,7 +6,7 @@ import { allMonths, type GivenExam, sittingService } from '../../../../contract/
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { filter } from '../../../kit/filter.ts';
+import { filterSelect } from '../../../kit/filter.ts';
 import { say } from '../../../kit/messages.ts';
 import { monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -98,7 +98,7 @@ const list: Screen = {
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()).from }))}
     <div class="narrows">
-      ${filter(
+      ${filterSelect(
         'Subject',
         new Map(records.rows.map(({ subjectId, subject }) => [subjectId, subject])),
         state.subject,
@@ -106,7 +106,7 @@ const list: Screen = {
           state.subject = subject;
         },
       )}
-      ${state.tab === 'Inactive' ? filter('Month', months(), state.month, month => load({ month })) : ''}
+      ${state.tab === 'Inactive' ? filterSelect('Month', months(), state.month, month => load({ month })) : ''}
     </div>
     ${refusedLink()}
     ${records.view(row, {

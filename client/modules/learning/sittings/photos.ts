@@ -44,10 +44,10 @@ export function photosOf(question: string, files: string, changed: Photos['chang
     saved: {
       files: readStoredList(files),
       changed() {
-        const { busy, files } = photos.composer;
-        const begins = busy && taken === undefined;
+        const { hasPendingFiles, files } = photos.composer;
+        const begins = hasPendingFiles && taken === undefined;
         const time = taken ?? clock.now();
-        taken = busy ? time : undefined;
+        taken = hasPendingFiles ? time : undefined;
         const list = toStoredList(files.slice(0, limits.files));
         // After a retry an upload can end twice. The same list must not be saved again as a new answer.
         if (list === lastList && !begins) return;
@@ -58,7 +58,7 @@ export function photosOf(question: string, files: string, changed: Photos['chang
   });
   // Photos that were still uploading when the page was closed belong to the answer that was given then, not to a new
   // one.
-  if (composer.busy) taken = 0;
+  if (composer.hasPendingFiles) taken = 0;
   const photos: Photos = { composer, changed };
   openPhotos.set(question, photos);
   return composer;
@@ -80,7 +80,7 @@ export async function sendLeftPhotos() {
         void addToStoredAnswer(question, files);
       });
   }
-  for (let pauseMs = 3000; [...openPhotos.values()].some(({ composer }) => composer.busy); pauseMs *= 2) {
+  for (let pauseMs = 3000; [...openPhotos.values()].some(({ composer }) => composer.hasPendingFiles); pauseMs *= 2) {
     await wait(pauseMs);
     if (connection.online) retryPhotos();
   }
@@ -91,6 +91,6 @@ export function retryPhotos() {
 /** Forgets the photos that are uploaded. When the paper is opened again, the server sends them with it. */
 export function closePhotos() {
   for (const [question, { composer }] of openPhotos) {
-    if (!composer.busy) openPhotos.delete(question);
+    if (!composer.hasPendingFiles) openPhotos.delete(question);
   }
 }

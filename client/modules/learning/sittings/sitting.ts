@@ -181,9 +181,9 @@ const answering = {
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
     // The student waits only for uploads that make progress. Photos that a bad connection has stopped arrive later.
-    if (photos.arriving) say('Please wait. Upload in progress');
+    if (photos.isUploading) say('Please wait. Upload in progress');
     else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
-    return !photos.arriving && !hasTooMany;
+    return !photos.isUploading && !hasTooMany;
   },
   exit,
   mayLeave: () => askSure(`Leave the exam: ${attempted()} answered`),

@@ -6,7 +6,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
@@ -19,7 +19,7 @@ const form = createForm([
     name: 'reveal',
     label: 'Reveal Answers',
     kind: 'select',
-    options: labelled({ [answersShown.atOnce]: 'Immediate', [answersShown.byHand]: 'Manual' }),
+    options: optionsFromLabels({ [answersShown.atOnce]: 'Immediate', [answersShown.byHand]: 'Manual' }),
   },
   ...paperFields,
 ]);

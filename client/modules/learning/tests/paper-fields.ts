@@ -2,7 +2,7 @@
 import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/tests.ts';
 import type { Field } from '../../../kit/form.ts';
-import { labelled } from '../../../kit/select.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 
 /** The choice between a quiz and an answer sheet ("OMR"). `quiz` is the form's label for a quiz. */
 export const typeField = (quiz: string) =>
@@ -11,7 +11,7 @@ export const typeField = (quiz: string) =>
     label: 'Type',
     kind: 'choice',
     start: 'quiz',
-    options: labelled({ quiz, sheet: 'OMR' }),
+    options: optionsFromLabels({ quiz, sheet: 'OMR' }),
     formerValues: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
 export const paperFields = [

@@ -6,7 +6,7 @@ import { learningCodes } from '../../../../contract/codes.ts';
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
 import { testOf, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, isInDoubt, quietly } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoAnswer, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -200,7 +200,7 @@ export async function submit() {
   const send = () => ask(server.saveChoices(lastChoices), { done: texts.submitted, codes });
   let reply = await send();
   // Only the reply may have been lost: then the server gives the same one again, with the time of the end.
-  if (!reply && isInDoubt() && (await refresh(test => quietly(server.key, { test })))) reply = await send();
+  if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.key, { test })))) reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;
   noteEnd(reply.time);
