@@ -22,8 +22,9 @@ import { icon } from './icons.ts';
 import { say } from './messages.ts';
 import { go } from './screens.ts';
 
-const site = serviceOf(videoService);
+const server = serviceOf(videoService);
 export const addressOf = (video: string) => window.OVConfig.videoWatch + video;
+/** Opens the video at the video site, in the phone's browser. */
 export const watchOutside = (video: string) => tell('openBrowser', addressOf(video));
 
 export const videoPicture = (picture: string) =>
@@ -79,11 +80,11 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
   function showTitle(title: string) {
     preview.title = title.trim().toLowerCase();
   }
-  async function load() {
+  async function loadPreview() {
     const video = videoOf(form.values.link);
     if (!video) return form.showProblem('link', invalidLink);
     const before = { ...form.values };
-    const reply = await ask(site.siteData({ video }), { cover: true });
+    const reply = await ask(server.siteData({ video }), { cover: true });
     // With another link typed meanwhile, this reply is about the wrong video. A title typed meanwhile stays.
     if (!reply || form.values.link !== before.link) return;
     const found = readSiteData(reply.found);
@@ -98,7 +99,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
       look: 'linking',
       form,
       closesAfterSave: true,
-      belowFields: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
+      belowFields: () => html`<button type="button" class="main soft" @click=${loadPreview}>Load Preview</button>
       ${
         preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>

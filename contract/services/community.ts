@@ -10,6 +10,7 @@ export const longestComment = 5000;
 /** Joins text, link and picture within the `text` of a post that shares a video. */
 export const videoJoiner = '@kq0431ov@';
 
+/** The columns of a post: our name, then the name on the wire. `contract/service.ts` explains the signs. */
 const posts =
   'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared:yes=shrFlg personal:I/G=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
 

@@ -121,6 +121,7 @@ export interface StoredPost {
 }
 /** Whether a post `p` is for the caller's branch or for all of them. */
 export const isSeenSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
+/** The caller's posts. `cross join` makes SQLite read the posts first, in the order of their ids. */
 export const postsSql = `
   select p.*, g.name page_name, g.branch page_branch, a.role, ${authorNameSql} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
@@ -151,11 +152,11 @@ export const postRow = (row: StoredPost): PostRow => ({
   loved: !!row.loved,
 });
 
-/** Passed in place of an id where records before that id are wanted: it lets the newest ones through. */
+/** Higher than every id: the records before it are the newest ones. */
 export const afterAll = Number.MAX_SAFE_INTEGER;
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
-/** All posts after the one with the key `known`, but at least `least` posts. The newest comes first. */
+/** All posts after the one with the key `known`, but at least `least` posts. A phone without any posts sends "0". */
 export const newestPosts = (caller: Caller, known: string, least: number) =>
   store
     .all<StoredPost>(
@@ -209,7 +210,7 @@ export function postList(caller: Caller, key: string) {
   const post = findPost(caller, key);
   return post ? [postRow(post)] : [];
 }
-export const runsPageOf = (caller: Caller, post: StoredPost) => managesPagesOf(caller, post.page_branch);
+export const managesPageOf = (caller: Caller, post: StoredPost) => managesPagesOf(caller, post.page_branch);
 
 interface News {
   kind: PostNewsKind;

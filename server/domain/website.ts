@@ -10,7 +10,7 @@ import { fileOf, ownFiles, type StoredFile } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
-/** Names a part. In a section with a single part, its number is 1. */
+/** Identifies a part. In a section with a single part, its number is 1. */
 export interface Place {
   branch: number;
   section: string;
@@ -59,6 +59,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
     branch,
     section,
   )!;
+  // The numbers of the first programmes are taken, also while nobody has changed them.
   const place = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
   replaceTexts(place, texts);
   store.noteAdded('website_part', `${branch} ${section} ${place.number}`);
@@ -100,6 +101,7 @@ export function nameFiles(list: string) {
 }
 
 export const keyOfPart = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
+/** Makes the function that finds a section's part for a caller. */
 export const partByKey =
   (section: string) =>
   ({ branch }: Caller, key: string) =>

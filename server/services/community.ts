@@ -19,6 +19,7 @@ import {
   countOf,
   isManager,
   love,
+  managesPageOf,
   mayChangePage,
   mayWriteOn,
   namesInstitute,
@@ -35,7 +36,6 @@ import {
   removeComment,
   removePage,
   removePost,
-  runsPageOf,
   showOnWebsite,
   switchPage,
   tellAccounts,
@@ -53,6 +53,7 @@ import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
 const maxFiles = 15;
+/** The most notifications in a first reply. Later replies have those since the last one, up to `allNews`. */
 const recentNews = 50;
 const allNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
@@ -162,14 +163,14 @@ serve(timelineService, {
   },
 
   deletePost(caller, { post }) {
-    if (post.author !== caller.account && !runsPageOf(caller, post)) return notAllowed;
+    if (post.author !== caller.account && !managesPageOf(caller, post)) return notAllowed;
     removePost(post);
     tellBranch(caller, post.branch);
     return {};
   },
 
   showPostOnWebsite(caller, { post, shown }) {
-    if (!runsPageOf(caller, post)) return notAllowed;
+    if (!managesPageOf(caller, post)) return notAllowed;
     showOnWebsite(post, shown);
     return {};
   },
@@ -218,7 +219,7 @@ serve(timelineService, {
   },
 
   deleteComment(caller, { comment: { id, post } }) {
-    if (!runsPageOf(caller, post)) return notAllowed;
+    if (!managesPageOf(caller, post)) return notAllowed;
     removeComment(id);
     tellReaders(caller, post.branch);
     return countOf('post_comment', post.id);

@@ -62,6 +62,7 @@ function save(place: Place, { changed = '', ...entered }: Written, seen: readonl
   const texts = trimmed(entered);
   if (!keepsRules(place.section as Form, texts, changed)) return invalid;
   const { branch, section, number } = place;
+  // A text that was never stored counts as equal to the new one, since no colleague can have changed it.
   const stored = { ...texts, ...(textsOf(branch, section, number) as typeof texts) };
   const merged = withSeenChanges(stored, texts, changed, seen);
   if (!merged) return textOutdated;

@@ -15,13 +15,14 @@ const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
   return file && picture(file, width);
 };
-/** Undefined without a text. */
+/** Empty when there is no text. */
 const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
 
 function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
+  // The first slide lies behind the heading, the others are in a row below.
   const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}

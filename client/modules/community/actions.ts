@@ -9,7 +9,7 @@ import { showMenu } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
 import { type Comment, community, forgetPost, isLoved, nextNumber, type Post, state } from './records.ts';
-import { isMine, rights, runsPageOf } from './rights.ts';
+import { isMine, managesPageOf, rights } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
 /** Options for a call about a post: if somebody has deleted it, the post leaves the feeds and the reader is told. */
@@ -66,7 +66,7 @@ async function deleteComment(post: Post, comment: Comment) {
   const reply = await ask(community.deleteComment({ comment: comment.key }), { done: texts.deleted });
   if (reply) changePost(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
-export const mayDeleteComment = (post: Post) => rights.manages && runsPageOf(post);
+export const mayDeleteComment = (post: Post) => rights.manages && managesPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
@@ -78,10 +78,10 @@ async function showOnWebsite(post: Post, website: boolean) {
   if (await ask(call, { done: texts.updated })) changePost(post, { website });
 }
 /** Authors have options for their posts everywhere. On a page's own screen, those who manage the page have them too. */
-export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));
+export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && managesPageOf(post));
 export const showPostOptions = (post: Post) =>
   showMenu([
-    runsPageOf(post) && {
+    managesPageOf(post) && {
       label: post.website ? 'Withdraw' : 'Publish',
       run: () => showOnWebsite(post, !post.website),
     },

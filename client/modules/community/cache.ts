@@ -62,9 +62,9 @@ export const saveLove = (post: string) =>
   );
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
-export const saveSeen = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);
+export const saveNewsSeenAt = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);
 /** When this person last opened the notifications. */
-export async function savedSeen() {
+export async function savedNewsSeenAt() {
   const [row] = await read<{ time: string }>(seenNews);
   return new Date((row?.time ?? '2019-01-01 00:00:00').replace(' ', 'T'));
 }

@@ -57,6 +57,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
   }
 }
 
+/** Loads the newest posts. Answering undefined makes `refresher` try again later; false says that all is loaded. */
 export const refreshFeed = refresher(async () => {
   const idsBefore = homeFeed.ids;
   const asked = nextNumber();
@@ -98,10 +99,10 @@ export async function showCached() {
   view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
 }
 
-const loadingFailed = () =>
+const failureNotice = () =>
   html`<p class="hint" role="status">The newest posts could not be loaded.
     <button class="quiet" @click=${refreshFeed}>Try again</button></p>`;
-const unconnected = () =>
+const offlineNotice = () =>
   html`<div class="nothing">${icon('refresh')}<b>No internet connection</b>
     <p>Posts appear as soon as you are connected again.</p></div>`;
 
@@ -109,8 +110,8 @@ const unconnected = () =>
 function cachedFeed() {
   const { cached, failed } = view;
   const list = cached.length ? postList(cached, { cached: true }) : '';
-  if (!connection.online) return list || unconnected();
-  if (failed) return html`${loadingFailed()}${list}`;
+  if (!connection.online) return list || offlineNotice();
+  if (failed) return html`${failureNotice()}${list}`;
   return list || skeleton();
 }
 function feed() {

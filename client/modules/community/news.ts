@@ -12,7 +12,7 @@ import { icon } from '../../kit/icons.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { go } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
-import { savedSeen, saveSeen } from './cache.ts';
+import { savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
 import { openPost } from './page.ts';
 import { community, nearEnd, posts } from './records.ts';
 import { timeSince } from './words.ts';
@@ -50,7 +50,7 @@ export const refreshNews = refresher(async () => {
   const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
-  const came = toNews(reply.news, await savedSeen());
+  const came = toNews(reply.news, await savedNewsSeenAt());
   // The first answer has the newest first; all later ones have the oldest first.
   news.list = newest ? [...came.reverse(), ...news.list] : came;
   if (came.some(one => one.unseen)) news.fresh = true;
@@ -83,7 +83,7 @@ const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {
-  void saveSeen(new Date(serverNow()));
+  void saveNewsSeenAt(new Date(serverNow()));
   news.fresh = false;
   go({
     title: 'Notifications',

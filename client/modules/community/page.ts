@@ -73,13 +73,14 @@ function screenOf(page: Page): Screen {
 
 /** Opens a page, unless its screen is on top already. */
 export function openPage(page: Page) {
-  const open = screens.get(page.id);
-  if (open && isOnTop(open)) return;
+  const openScreen = screens.get(page.id);
+  if (openScreen && isOnTop(openScreen)) return;
   const screen = screenOf(page);
   screens.set(page.id, screen);
   go(screen);
 }
 
+/** Opens a single post. A reader of its notification may find that it was deleted. */
 export async function openPost(key: string) {
   const asked = nextNumber();
   const reply = await ask(community.post({ key, of: 'post' }), { cover: true });

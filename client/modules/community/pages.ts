@@ -1,4 +1,4 @@
-/** All pages of an account: the list, and for those who run them the forms and options. */
+/** The lists of all pages and of all promotions. Those who manage the community add and change pages here. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
@@ -88,7 +88,7 @@ function openForm(page?: Page) {
   go(page ? createEditScreen(page) : addScreen);
 }
 
-const closePage = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
+const applyAction = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
   const call = community.closePage({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
@@ -99,9 +99,9 @@ const showOptions = (page: Page) =>
     [
       { label: 'Edit', run: () => openForm(page) },
       page.active
-        ? { label: 'Withdraw', run: closePage(page, 'withdraw') }
-        : { label: 'Publish', run: closePage(page, 'publish') },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: closePage(page, 'delete') },
+        ? { label: 'Withdraw', run: applyAction(page, 'withdraw') }
+        : { label: 'Publish', run: applyAction(page, 'publish') },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: applyAction(page, 'delete') },
     ],
     page.name,
   );
@@ -136,7 +136,7 @@ const search = () =>
   searchBox(view.tab === 'Pages' ? 'Search pages' : 'Search promotions', view.filter, text => {
     view.filter = text;
   });
-const chooseTab = () =>
+const viewTabBar = () =>
   tabBar(tabs, view.tab, tab => {
     view.tab = tab;
   });
@@ -149,6 +149,6 @@ function openList(tab: Tab, title: string, viewTabs: () => unknown) {
       <div class="scroll">${view.tab === 'Pages' ? list() : promotionList(view.filter.trim())}</div>`,
   });
 }
-export const openPages = () => openList('Pages', 'Pages', chooseTab);
+export const openPages = () => openList('Pages', 'Pages', viewTabBar);
 /** Opens one of the two lists alone: the side menu of wide windows has an entry for each, so no tabs are needed. */
 export const openWithoutTabs = (tab: Tab) => openList(tab, tab, () => '');

@@ -88,27 +88,27 @@ function pageOf(post: Post, open: PostPlace['open']) {
   const name = page?.name ?? post.page;
   return open && page ? html`<button class="page" @click=${() => open(page)}>${name}</button>` : html`<b>${name}</b>`;
 }
-const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html`
+const headerOf = (post: Post, withOptions: boolean, open: PostPlace['open']) => html`
   <header>
     ${avatar(post.author)}
     <div class="by">
       <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
       <time datetime=${post.at.toISOString()}>${timeSince(post.at)}</time>
     </div>
-    ${options ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
+    ${withOptions ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
   </header>`;
 
 const commentOf = (post: Post, comment: Comment) => {
-  const options = mayDeleteComment(post) && (() => showCommentOptions(post, comment));
+  const showOptions = mayDeleteComment(post) && (() => showCommentOptions(post, comment));
   const openByLongPress = (event: Event) => {
-    if (!options) return;
+    if (!showOptions) return;
     event.preventDefault();
-    options();
+    showOptions();
   };
   return html`<li @contextmenu=${openByLongPress}>
     ${avatar(comment.author)}
     <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.at)}</time></div>
-    ${options ? html`<button class="dots" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
+    ${showOptions ? html`<button class="dots" aria-label="Comment options" @click=${showOptions}>${icon('more')}</button>` : ''}
   </li>`;
 };
 
@@ -179,6 +179,7 @@ export function postView(post: Post, { open, onPage = false, cached = false }: P
     isLoved(post),
     state.pages,
     rights.manages,
+    // Texts such as "5 minutes ago" change each minute.
     Math.floor(serverNow() / minute),
   ];
   return html`

@@ -34,7 +34,7 @@ export const mayChange = (page: Page) => rights.manages && isOwn(page) && !isIns
 export const mayWriteOn = (page: Page) =>
   rights.manages || (rights.writes && page.owner !== account.organisation && page.owner !== account.head);
 export const isMine = (post: Post) => post.authorId === account.member;
-export function runsPageOf(post: Post) {
+export function managesPageOf(post: Post) {
   const page = state.pages.find(({ id }) => id === post.pageId);
   return rights.manages && !!page && isOwn(page);
 }

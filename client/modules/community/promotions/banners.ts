@@ -21,7 +21,7 @@ let strip: HTMLElement | undefined;
 let isTouched = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-function wait() {
+function restartTimer() {
   clearTimeout(timer);
   timer = setTimeout(showNext, pauseMs);
 }
@@ -31,14 +31,14 @@ function showNext() {
   if (!strip) return;
   const isHeld = isTouched || turning.stopped || prefersLessMotion() || strip.matches(':active, :has(:focus-visible)');
   if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
-  wait();
+  restartTimer();
 }
-/** Banners stay still under a finger. */
+/** Keeps the banners still while a finger is on them. */
 const touchListener = {
   passive: true,
   handleEvent(event: TouchEvent) {
     isTouched = event.touches.length > 0;
-    wait();
+    restartTimer();
   },
 };
 
@@ -58,14 +58,15 @@ function followScrolling() {
   // Setting the field draws the page again, even when the value is the same.
   if (turning.at !== at) turning.at = at;
 }
-function start(element?: Element) {
+/** Called with the new strip, and without one when the strip is removed from the page. */
+function startStrip(element?: Element) {
   strip = element as HTMLElement | undefined;
   clearTimeout(timer);
   // Reading the width before the next frame would make the browser lay out the page twice.
   requestAnimationFrame(() => {
     if (!strip) return;
     strip.scrollLeft = strip.clientWidth;
-    wait();
+    restartTimer();
   });
 }
 
@@ -73,7 +74,7 @@ const bannerButton = (promotion: PromotionRow, isCopy = false) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
-  <div class="strip" ${ref(start)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
+  <div class="strip" ${ref(startStrip)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
     ${bannerButton(all.at(-1)!, true)}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, true)}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;

@@ -9,7 +9,7 @@ export function createPage(id: string) {
   return {
     id,
     content,
-    /** The promotion's row in the list; undefined once it was deleted, or withdrawn from people who can't change it. */
+    /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
     current: () => state.promotions.find(one => one.id === id),
     // Loading fails when the promotion was withdrawn meanwhile: reading the list again removes its banner.
     read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: readAgain })),

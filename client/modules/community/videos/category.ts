@@ -47,7 +47,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     const reply = await ask(server.watch({ libraryVideo: id }), { failed: videos.refresh });
     if (!reply) return;
     state.watched = id;
-    // The browser opens only videos that the site doesn't let us play. Without an answer from the site we try.
+    // The browser opens a video if the site has said that no other page may play it. All others play here.
     if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
     else play(video, title);
   }

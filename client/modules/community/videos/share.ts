@@ -10,9 +10,9 @@ import { isInstitutePage, isListed } from '../rights.ts';
 import { moduleTexts } from '../texts.ts';
 
 export async function share({ title, video, picture }: LibraryVideo) {
-  const shown = state.pages.filter(page => page.active && isListed(page));
-  const main = shown.filter(page => isMainPage(page) || isInstitutePage(page));
-  const page = main.find(one => !isInstitutePage(one)) ?? main[0];
+  const activePages = state.pages.filter(page => page.active && isListed(page));
+  const mainPages = activePages.filter(page => isMainPage(page) || isInstitutePage(page));
+  const page = mainPages.find(one => !isInstitutePage(one)) ?? mainPages[0];
   if (!page) return say(moduleTexts.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
   if (await sendPost({ pages: [page], text, everywhere: isInstitutePage(page) }, unwritten)) say('Posted Successfully');
