@@ -200,7 +200,8 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   );
   await home.getByRole('button', { name: /Heat/ }).click();
   await expect.poll(() => late.length).toBe(1);
-  // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is open.
+  // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is
+  // open.
   await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: /Nutrition/ }).click();

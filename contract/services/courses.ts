@@ -176,7 +176,7 @@ interface BatchSubject {
 const batchSubjectFields: Wired<BatchSubject> = { id: 'subId', key: 'xs' };
 
 /** The reply of methods that add a record: its plain id, and the key that calls send. */
-const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
+const added = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 /** The first and last day of an academic session as one text, "2026-04-01@@2027-03-31". */
 export const toSessionDays = ({ starts, ends }: { starts: string; ends: string }) => starts + joiner + ends;
 export const readSessionDays = (text: string) => text.split(joiner).filter(Boolean);
@@ -193,7 +193,7 @@ export const courseService = service('dwrElearningService', {
     /** Whether the caller manages all courses of the branch. */
     manages: valued('1/0', 'access'),
   }),
-  addSubject: adds('addSub', 'learn', 'name:words50 $oid $otype colour', made),
+  addSubject: adds('addSub', 'learn', 'name:words50 $oid $otype colour', added),
   renameSubject: sets('editSub', 'learn', 'name:words50 subject:learningSubject'),
   deleteSubject: takesBack('deleteSub', 'learn', 'subject:learningSubject'),
 
@@ -201,13 +201,13 @@ export const courseService = service('dwrElearningService', {
     chapters: as<Chapter[]>('chapList', chapterFields),
     tests: as<Test[]>('asgnList', testFields),
   }),
-  addChapter: adds('addChap', 'staff', 'name:words50 subject:learningSubject', made),
+  addChapter: adds('addChap', 'staff', 'name:words50 subject:learningSubject', added),
   renameChapter: sets('editChap', 'staff', 'name:words50 chapter:chapter'),
   deleteChapter: takesBack('deleteChap', 'staff', 'chapter:chapter'),
   publishChapter: sets('updChapPublish', 'staff', 'published:yes chapter:chapter'),
 
   topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList', topicFields) }),
-  addTopic: adds('addTopic', 'staff', 'name:words50 chapter:chapter', made),
+  addTopic: adds('addTopic', 'staff', 'name:words50 chapter:chapter', added),
   renameTopic: sets('editTopic', 'staff', 'name:words50 topic:topic'),
   deleteTopic: takesBack('deleteTopic', 'staff', 'topic:topic'),
 
@@ -241,7 +241,7 @@ export const courseService = service('dwrElearningService', {
     /** `video`, here and in the calls below: the video's id at the video site. */
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
-  addSummary: adds('addSum', 'staff', 'heading:words100 text:words500 chapter:chapter topics:topic[]', made),
+  addSummary: adds('addSum', 'staff', 'heading:words100 text:words500 chapter:chapter topics:topic[]', added),
   /**
    * `changed`, here and below: the names of the changed fields. `seen`: their values before. If a colleague has changed
    * one of them since, the call is refused with `changedMeanwhile`.
@@ -252,10 +252,10 @@ export const courseService = service('dwrElearningService', {
     'heading:words100 text:words500 summary:summary topics:topic[] changed? seen[]',
   ),
   deleteSummary: takesBack('deleteSum', 'staff', 'summary:summary'),
-  addFile: adds('addNote', 'staff', 'chapter:chapter name:words100 size file duration $name tag topics:topic[]', made),
+  addFile: adds('addNote', 'staff', 'chapter:chapter name:words100 size file duration $name tag topics:topic[]', added),
   changeFile: sets('updNotesName', 'staff', 'chapterFile:chapterFile name:words100 tag topics:topic[] changed? seen[]'),
   deleteFile: takesBack('deleteNote', 'staff', 'chapterFile:chapterFile'),
-  addVideo: adds('addVdoUrl', 'staff', 'chapter:chapter video title:words200 picture module topics:topic[]', made),
+  addVideo: adds('addVdoUrl', 'staff', 'chapter:chapter video title:words200 picture module topics:topic[]', added),
   changeVideo: sets(
     'updVdoUrl',
     'staff',
@@ -266,12 +266,12 @@ export const courseService = service('dwrElearningService', {
   classesOfSubject: reads('getClsSubMap', 'learn', 'subject:learningSubject $hbid $otype', {
     classes: as<Candidate[]>('subList', candidateFields),
   }),
-  linkClass: adds('addClsSubMap', 'learn', 'schoolClass:class subject:learningSubject', made),
+  linkClass: adds('addClsSubMap', 'learn', 'schoolClass:class subject:learningSubject', added),
   unlinkClass: takesBack('removeClsSubMap', 'learn', 'subjectClass:subjectClass'),
   authorsOfSubject: reads('getSubOvMap', 'learn', 'subject:learningSubject $bid $otype', {
     authors: as<Candidate[]>('subList', candidateFields),
   }),
-  linkAuthor: adds('addSubOvMap', 'learn', 'subject:learningSubject author:colleague $bid', made),
+  linkAuthor: adds('addSubOvMap', 'learn', 'subject:learningSubject author:colleague $bid', added),
   unlinkAuthor: takesBack('delSubOvMap', 'learn', 'subjectAuthor:subjectAuthor'),
 
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
@@ -284,7 +284,7 @@ export const courseService = service('dwrElearningService', {
     chapters: as<BatchChapter[]>('chapList', batchChapterFields),
     tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
-  linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', made),
+  linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', added),
   unlinkChapter: takesBack('removeSecChpMap', 'learn', 'batchChapter:batchChapter chapter batch'),
 
   /** The figures of the home's counters. Students get the figures of their own questions, assignments and exams. */

@@ -31,37 +31,37 @@ import { isEverybodysNumber, type Outcome, phoneOf } from './signin.ts';
 
 /** An own password: its digits, how long it is valid, and how often it can be tried. */
 const ownDigits = 4;
-const ownLife = 5 * minute;
+const ownLifetime = 5 * minute;
 const ownTries = 5;
 /** A shared password. */
 const sharedDigits = 12;
-const sharedLife = 30 * minute;
+const sharedLifetime = 30 * minute;
 /** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
-const timeToUse = 5 * minute;
+const shortestRemainingTime = 5 * minute;
 
 /** "m*******as@example.org", "9*******03" */
 export const masked = (text: string) =>
   text.replace(/^([^@])([^@]*)([^@]{2})/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
 
 /** An address to which a one-time password can be sent. */
-export interface Way {
+export interface Destination {
   channel: Channel;
   address: string;
 }
 /** The other phone numbers and mail addresses that the owner of a number has proved, the newest first. */
-export const waysTo = (number: string): Way[] =>
+export const provedDestinations = (number: string): Destination[] =>
   store
     .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
     .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
 /**
  * The places to which a one-time password for a number can be sent. Whoever asks can decode the ids, so they must not
- * contain the address: they only say "own", "sms" or "mail".
+ * contain the address: they have the number that was asked about and "own", "sms" or "mail".
  */
 export function otpTargets(number: string) {
   const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
-  const ways = waysTo(number);
+  const destinations = provedDestinations(number);
   const [phone, mail] = (['sms', 'mail'] as const).map(
-    channel => canSend(channel) && ways.find(way => way.channel === channel)?.address,
+    channel => canSend(channel) && destinations.find(destination => destination.channel === channel)?.address,
   );
   return {
     own: target('own'),
@@ -87,12 +87,20 @@ type Choice = { kind: 'own' | 'shared' } | { kind: 'before'; sent: number };
 /** Sends a new password to the place that somebody chose. */
 export async function sendOtp(number: string, target: string, asker: Asker): Promise<Sent> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
-  const way = place === 'own' ? ownWay(number) : waysTo(number).find(({ channel }) => channel === place);
-  return way && owner === number && phoneOf(number) ? sendOtpBy(way, number, asker) : { outcome: 'unknown' };
+  const destination =
+    place === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === place);
+  return destination && owner === number && phoneOf(number)
+    ? sendOtpBy(destination, number, asker)
+    : { outcome: 'unknown' };
 }
-export const ownWay = (address: string): Way => ({ channel: 'sms', address });
+export const smsTo = (address: string): Destination => ({ channel: 'sms', address });
 /** Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message. */
-export async function sendOtpBy({ channel, address }: Way, number: string, asker: Asker, more = ''): Promise<Sent> {
+export async function sendOtpBy(
+  { channel, address }: Destination,
+  number: string,
+  asker: Asker,
+  more = '',
+): Promise<Sent> {
   if (isEverybodysNumber(number)) return { outcome: 'sent', digits: ownDigits };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
@@ -103,35 +111,35 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
 
   const source = sourceOf(number, asker);
   const time = now();
-  const shared = `${sharedName}${fingerprint(address + more)}`;
-  const code = randomDigits(sharedDigits);
+  const sharedDevice = `${sharedPrefix}${fingerprint(address + more)}`;
+  const sharedCode = randomDigits(sharedDigits);
   // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
   const choice = inTurn(number, (): Choice => {
     if (hasAllowance(number, asker, source)) {
       noteAttempt('sent', number, source, time);
       return { kind: 'own' };
     }
-    const before = store.one<{ sent: number }>(
+    const earlier = store.one<{ sent: number }>(
       'select sent from one_time_password where phone = ? and device = ? and sent > ?',
       number,
-      shared,
-      time - sharedLife + timeToUse,
+      sharedDevice,
+      time - sharedLifetime + shortestRemainingTime,
     );
-    if (before) return { kind: 'before', sent: before.sent };
-    saveOtp(number, shared, sharedHash(number, code), time);
+    if (earlier) return { kind: 'before', sent: earlier.sent };
+    saveOtp(number, sharedDevice, sharedHash(number, sharedCode), time);
     return { kind: 'shared' };
   });
   if (choice.kind === 'before') return { outcome: 'sent', digits: sharedDigits, before: new Date(choice.sent) };
   if (choice.kind === 'shared') {
-    if (await send(code, sharedLife / minute)) return { outcome: 'sent', digits: sharedDigits };
-    store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, shared, time);
+    if (await send(sharedCode, sharedLifetime / minute)) return { outcome: 'sent', digits: sharedDigits };
+    store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, sharedDevice, time);
     return { outcome: 'unsent' };
   }
-  const short = randomDigits(ownDigits);
-  const hash = await hashCode(number, short);
-  if (await send(short, ownLife / minute)) {
+  const ownCode = randomDigits(ownDigits);
+  const hash = await hashCode(number, ownCode);
+  if (await send(ownCode, ownLifetime / minute)) {
     saveOtp(number, fingerprint(asker.device), hash, now());
-    return { outcome: 'sent', digits: short.length };
+    return { outcome: 'sent', digits: ownDigits };
   }
   // The message could not be sent, so it doesn't count.
   store.run(`delete from attempt where what = 'sent' and ${isFromSourceSql} and time = ?`, number, source, time);
@@ -142,41 +150,44 @@ const randomDigits = (length: number) => Array.from({ length }, () => randomInt(
  * Until somebody has used a shared password, its row has no device. The column `device` then has this text, followed by
  * a fingerprint of the address and the message.
  */
-const sharedName = 'all ';
+const sharedPrefix = 'all ';
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
 /** Counts a try of an own password. Returns the stored hash to compare with, or why there is nothing to try. */
-function tryOwn(number: string, asker: Asker, source: string) {
+function tryOwnPassword(number: string, asker: Asker, source: string) {
   const allowed = isGuessed(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
     number,
     device,
-    now() - ownLife,
+    now() - ownLifetime,
   );
   // This device has no valid password.
   if (!sent) return 'wrong';
   if (sent.tries > allowed) return 'blocked';
+  // The try counts as a wrong one until `checkOtp` has found it right and deletes it.
   noteAttempt('wrong', number, source);
   return sent;
 }
 /** Whether a shared password is right. From the first use on it works only on the device that has used it. */
-function takeShared(number: string, code: string, { device }: Asker) {
+function useSharedPassword(number: string, code: string, { device }: Asker) {
   const found = store.one<{ device: string }>(
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
     number,
     sharedHash(number, code),
-    now() - sharedLife,
+    now() - sharedLifetime,
   );
-  const own = fingerprint(device);
-  if (!found || found.device === own) return !!found;
-  if (!found.device.startsWith(sharedName)) return false;
-  store.run('delete from one_time_password where phone = ? and device = ?', number, own);
-  store.run('update one_time_password set device = ? where phone = ? and device = ?', own, number, found.device);
+  if (!found) return false;
+  const thisDevice = fingerprint(device);
+  if (found.device === thisDevice) return true;
+  const wasUsedElsewhere = !found.device.startsWith(sharedPrefix);
+  if (wasUsedElsewhere) return false;
+  store.run('delete from one_time_password where phone = ? and device = ?', number, thisDevice);
+  store.run('update one_time_password set device = ? where phone = ? and device = ?', thisDevice, number, found.device);
   return true;
 }
 export const isSharedCode = (text: string) => text.length === sharedDigits && /^\d+$/.test(text);
@@ -185,9 +196,9 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   if (isEverybodysNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
   const source = sourceOf(number, asker);
   if (isSharedCode(code)) {
-    if (!store.transaction(() => takeShared(number, code, asker))) return 'wrong';
+    if (!store.transaction(() => useSharedPassword(number, code, asker))) return 'wrong';
   } else {
-    const sent = inTurn(number, () => tryOwn(number, asker, source));
+    const sent = inTurn(number, () => tryOwnPassword(number, asker, source));
     if (typeof sent === 'string') return sent;
     if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
   }
@@ -202,7 +213,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
  * Deletes the password that a device has used, once the device has taken the next step of the sign-in. Before that the
  * reply may have been lost, and the device has to be able to send the same password again.
  */
-export const endOtp = (number: string, { device }: Asker) =>
+export const deleteOtp = (number: string, { device }: Asker) =>
   store.run('delete from one_time_password where phone = ? and device = ?', number, fingerprint(device));
 
 /**
@@ -214,8 +225,8 @@ export async function checkPassword(number: string, password: string, hash: stri
   const source = sourceOf(number, asker);
   if (!mayTryPassword(number, asker)) return 'blocked';
   noteAttempt('password', number, source);
-  // Passwords are checked in turn for each `source`. In turn for each number, a stranger who tries the numbers of many
-  // people would take up the server.
+  // The check waits in the queue of its `source`. If each number had a queue, a stranger who tries many numbers could
+  // keep the server busy for everybody.
   if (!(await matchesCode(source, password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';

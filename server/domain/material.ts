@@ -53,7 +53,7 @@ export function materialIn({ chapter, topic }: Lesson) {
   );
   for (const { material, id, name } of links)
     topicsByMaterial.set(material, [...(topicsByMaterial.get(material) ?? []), { id: String(id), name }]);
-  const tags = ({ id }: Material) => joinTopics(topicsByMaterial.get(id) ?? []);
+  const topicsOf = ({ id }: Material) => joinTopics(topicsByMaterial.get(id) ?? []);
   const rowsOf = (kind: MaterialKind) => rows.filter(row => row.kind === kindLetters[kind]);
   return {
     summaries: rowsOf('summary').map(
@@ -62,7 +62,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         key: opaque('summary', row.id),
         heading: row.title,
         text: row.text,
-        topics: tags(row),
+        topics: topicsOf(row),
       }),
     ),
     files: rowsOf('file').map(
@@ -74,7 +74,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         file: row.link,
         duration: row.duration || null,
         tag: row.tag || null,
-        topics: tags(row),
+        topics: topicsOf(row),
       }),
     ),
     videos: rowsOf('video')
@@ -85,7 +85,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         title: row.title,
         time: wireTime(row.time),
         picture: row.text,
-        topics: tags(row),
+        topics: topicsOf(row),
       })),
   };
 }

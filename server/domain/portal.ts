@@ -7,7 +7,7 @@ import type { Asker } from './attempts.ts';
 import { openAccount } from './callers.ts';
 import { groupsOf } from './chat.ts';
 import { membersOf } from './chat-members.ts';
-import { checkPassword, ownWay, type Way } from './codes.ts';
+import { checkPassword, type Destination, smsTo } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { wholeName } from './names.ts';
 import { hashCode, randomKey, reveal } from './secrets.ts';
@@ -23,9 +23,9 @@ export function accountOfUser(user: string) {
 }
 /** The accounts of a name, and how the number or the address that somebody typed reaches them: it has to be proved. */
 export function accountsNamed(name: string, contact: string) {
-  const way: Way = contact.includes('@')
+  const way: Destination = contact.includes('@')
     ? { channel: 'mail', address: contact.trim().toLowerCase() }
-    : ownWay(phoneNumber(contact));
+    : smsTo(phoneNumber(contact));
   const numbers = store.all<{ number: string }>(
     'select number from phone where number = ? union select phone from recovery where address = ?',
     way.address,

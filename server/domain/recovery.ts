@@ -9,7 +9,7 @@ import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
 import { mayAskElsewhere, noteAskedElsewhere } from './attempts.ts';
 import { dayLength, now } from './clock.ts';
-import { masked, waysTo } from './codes.ts';
+import { masked, provedDestinations } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { isStudent } from './roles.ts';
@@ -24,7 +24,7 @@ const mostTries = 5;
 export const holdsNumber = ({ phone, device }: Caller) => !isEverybodysNumber(phone) && !isOfPortal({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
-  waysTo(phone).some(one => one.address === address.toLowerCase());
+  provedDestinations(phone).some(one => one.address === address.toLowerCase());
 
 /** The person's mail address, and whether they are asked for it. */
 export function mailOf(caller: Caller) {
@@ -39,7 +39,7 @@ export function mailOf(caller: Caller) {
     account,
   ) ?? { asked: null, given: null };
   const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
-  const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
+  const isKnown = mail ? isProved(phone, mail) : provedDestinations(phone).some(({ channel }) => channel === 'mail');
   return {
     // Whoever looks after records could have put an own address there, for others to confirm unread: it would open all
     // accounts of the number, also a parent's who works at a school.

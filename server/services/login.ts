@@ -4,7 +4,7 @@ import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
-import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
+import { checkOtp, deleteOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
 import { tellOfTries } from '../domain/news.ts';
@@ -35,7 +35,7 @@ const codeOfOutcome: Record<Outcome | 'spent', number> = {
 /** The number that this visitor proved, when the id in the call names it. */
 function provedNumber({ session, asker }: Visitor, person: string) {
   if (!session || isOfPortal(session) || numberOf(person) !== session.phone) return undefined;
-  endOtp(session.phone, asker);
+  deleteOtp(session.phone, asker);
   return session.phone;
 }
 

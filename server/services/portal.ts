@@ -11,7 +11,7 @@ import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
 import { callerWith } from '../domain/callers.ts';
-import { checkOtp, endOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
+import { checkOtp, deleteOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
 import { wholeName } from '../domain/names.ts';
@@ -67,7 +67,7 @@ servePublic(portalSignIn, {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooMany;
     await setPassword(Number(account.member), session.phone, password, session.hash);
-    endOtp(session.phone, asker);
+    deleteOtp(session.phone, asker);
     endSession(session);
     return {};
   },

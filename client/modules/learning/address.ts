@@ -3,7 +3,7 @@ import { addressOf } from '../../../contract/records.ts';
 import { account, name } from '../../frame/session.ts';
 
 /**
- * The address also has the account's id: by that the server recognises late calls of an account that was open before.
+ * The address also has the account's id. With it the server recognises late calls of an account that was open before.
  */
 export const putAccountInAddress = () =>
   history.replaceState(null, '', `${addressOf(account, name)}&account=${account.id}`);

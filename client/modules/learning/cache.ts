@@ -27,7 +27,7 @@ export interface KeptRow {
 }
 
 /** Converts rows of a server reply to cached rows and back. Each of `columns` becomes one of the `parts`. */
-export const inColumns = <const S extends string>(columns: S) => ({
+export const converterFor = <const S extends string>(columns: S) => ({
   pack: (row: RowOf<S> & { id: string; key: string }): KeptRow => ({
     id: row.id,
     key: row.key,
@@ -145,8 +145,7 @@ export async function searchKept(text: string) {
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
       .filter(({ name }) => name.toLowerCase().includes(text))
-      // The same topic can be cached several times: with its chapter, and with each topic of the chapter that was
-      // opened.
+      // A topic can be cached several times, once for each lesson of its chapter that was opened.
       .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
   return {
     chapters: hits('CHAP', subject => subject),

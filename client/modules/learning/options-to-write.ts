@@ -29,7 +29,7 @@ interface Options {
  * shown below all options, so it names the option: "Option B: ...".
  */
 export function wrongOption(texts: readonly string[], longest: number, mark: Options['mark']) {
-  const problems = texts.map(typed => checkRule(typed.trim(), text(1, longest)));
+  const problems = texts.map(option => checkRule(option.trim(), text(1, longest)));
   const at = problems.findIndex(Boolean);
   return { at, problem: at < 0 ? undefined : `Option ${mark(at)}: ${problems[at]}` };
 }

@@ -17,5 +17,5 @@ const table = textTable(learningCodes, {
   synced: 'Synced Successfully',
   sent: 'Sent Successfully',
 });
-/** The texts by their names, for the page's own messages, and by the codes with which the server refuses. */
+/** `moduleTexts` has the texts by their names, `messages` by the codes that the server sends. */
 export const { texts: moduleTexts, codes: messages } = table;

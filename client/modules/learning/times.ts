@@ -13,7 +13,7 @@ export const startOf = ({ startDay, startTime }: Times) => serverTime(`${startDa
 export const endOf = ({ endDay, endTime }: Times) => serverTime(`${endDay} ${endTime}:00`).getTime();
 
 /** Converts a server time to the device's time zone, "YYYY-MM-DD HH:mm:ss". */
-export const here = (time: string) => clockText(serverTime(time).getTime());
+export const toDeviceTime = (time: string) => clockText(serverTime(time).getTime());
 /**
  * "05-Jan 09:30 AM to 11:00 AM", with a second date if it ends on another day. The arguments are texts like
  * "YYYY-MM-DD HH:mm".
@@ -23,12 +23,12 @@ export function spanText(start: string, end: string) {
   return `${full(start)} to ${start.slice(0, 10) === end.slice(0, 10) ? hourText(end) : full(end)}`;
 }
 export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
-  spanText(here(`${startDay} ${startTime}:00`), here(`${endDay} ${endTime}:00`));
+  spanText(toDeviceTime(`${startDay} ${startTime}:00`), toDeviceTime(`${endDay} ${endTime}:00`));
 
 /** Tells teachers when an answer arrived that came after the exam's end. `time` is null for answers in time. */
 export const lateText = (time: string | null) =>
   time
-    ? html`<small class="tag warn">Arrived late, ${dateText(here(time), 'dd-Mmm')} ${hourText(here(time))}</small>`
+    ? html`<small class="tag warn">Arrived late, ${dateText(toDeviceTime(time), 'dd-Mmm')} ${hourText(toDeviceTime(time))}</small>`
     : '';
 
 /** The heading with the date, above the first exam of each day in a list. It's the date in the server's time zone. */

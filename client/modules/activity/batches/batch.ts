@@ -16,7 +16,7 @@ import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
-import type { Listing } from './batches.ts';
+import type { CourseBatches } from './batches.ts';
 
 const server = serviceOf(batchService);
 
@@ -58,6 +58,7 @@ export function addBatch({ id, name }: Class) {
       async save(entered) {
         // The id is the course's: the new batch has none yet.
         const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
+        // `saveBatch` can also change a batch. "adds" makes sure that a batch which is sent twice is added once.
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { done: texts.added });
         if (saved) void refreshInstitute();
@@ -70,7 +71,7 @@ export function addBatch({ id, name }: Class) {
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
 /** The weekly lessons of a batch. `teachers` and `subjects` are those of its course, to choose from. */
-function createLessons(batch: string, { teachers, subjects }: Listing, firstShown: number) {
+function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstShown: number) {
   /** The weekday whose lessons are on view; 0 is Sunday. */
   const state = store({ day: firstShown });
   const slots = createRecords<Slot>();
@@ -101,7 +102,8 @@ function createLessons(batch: string, { teachers, subjects }: Listing, firstShow
   }
   async function remove(slot: Slot) {
     const about = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
-    if ((await askSure(about, true)) && (await ask(server.deleteSlot({ slot: slot.id })))) slots.remove(slot);
+    if (!(await askSure(about, true))) return;
+    if (await ask(server.deleteSlot({ slot: slot.id }))) slots.remove(slot);
   }
   function slotRow(slot: Slot) {
     const subject = nameIn(subjects, slot.subject);
@@ -134,7 +136,7 @@ function createLessons(batch: string, { teachers, subjects }: Listing, firstShow
 }
 
 /** `course` has the teachers and subjects that the batch's lessons can choose from. */
-export async function openBatch({ id }: { id: string }, course: Listing) {
+export async function openBatch({ id }: { id: string }, course: CourseBatches) {
   const reply = await ask(server.batch({ batch: id }), { cover: true });
   const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;

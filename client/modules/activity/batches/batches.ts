@@ -15,8 +15,8 @@ import { addBatch, openBatch } from './batch.ts';
 const server = serviceOf(batchService);
 
 /** The batches of a course, with the teachers and subjects that their lessons can choose from. */
-export type Listing = Batches;
-type Batch = Listing['batches'][number];
+export type CourseBatches = Batches;
+type Batch = CourseBatches['batches'][number];
 const batches = createRecords<Batch>();
 
 const isOver = ({ ends }: Batch) => !!ends && ends < schoolDay();
@@ -43,18 +43,18 @@ const columnsOf = (tab: string) => ({
 });
 
 async function openCourse(course: Class) {
-  let listing: Listing | undefined;
+  let courseBatches: CourseBatches | undefined;
   const read = async () => {
     const reply = await ask(server.batches({ course: course.id }), { cover: true });
     // Without a reply the teachers and subjects that were read before are still of use.
-    listing = reply ?? listing;
+    courseBatches = reply ?? courseBatches;
     return reply?.batches;
   };
   if (!(await batches.load(read))) return;
   const addAction = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
   const open = (batch: Batch) => {
     batches.markOpened(batch);
-    return openBatch(batch, listing!);
+    return openBatch(batch, courseBatches!);
   };
   go({
     title: course.name,

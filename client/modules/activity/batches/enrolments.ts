@@ -26,10 +26,10 @@ interface Student {
   phone: string;
 }
 /** A callback for when the student has joined a batch, left it or come back. */
-type Changed = (batch: string, hasLeft: boolean) => unknown;
+type OnChange = (batch: string, hasLeft: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
-const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, changed: Changed) =>
+const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onChange: OnChange) =>
   choosePlace(
     (chosen, choosingScreen) => {
       const { id: place, classId, className: course, name: batch } = chosen;
@@ -47,12 +47,12 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, cha
             const saved = await ask(call, { done: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
-            // The student may have been in this batch before: it is listed once.
+            // A student who comes back to a former batch has a row for it already, which the new one replaces.
             enrolments.remove({ id });
             enrolments.add({ id, course, batch, since: schoolDay(), ended: false, place });
-            changed(place, false);
+            onChange(place, false);
             void refreshInstitute();
-            // Back to the student, past the choice of the batch.
+            // This closes the choice of the batch too, and leads back to the student.
             await closeScreen(choosingScreen);
             return true;
           },
@@ -66,7 +66,7 @@ const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
 const changeLabel = (enrolment: Enrolment) =>
   `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
 /** Takes the student out of a batch, or puts somebody who has left it back in. */
-async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, changed: Changed) {
+async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, onChange: OnChange) {
   const { id, place } = enrolment;
   const leaves = !enrolment.ended;
   if (!(await askSure(`${changeLabel(enrolment)}: ${student.name}`))) return;
@@ -78,11 +78,11 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
   });
   if (!(await ask(call))) return;
   enrolments.change(enrolment, { ended: leaves });
-  changed(place, leaves);
+  onChange(place, leaves);
 }
 
 /** The tab with a student's batches. `student` is a function, because another tab can change the name and number. */
-export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], changed: Changed): Part {
+export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], onChange: OnChange): Part {
   const enrolments = createRecords<Enrolment>();
   enrolments.fill(stored);
   const row = (enrolment: Enrolment) => {
@@ -92,11 +92,11 @@ export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[
       note: since ? `Enrolled on ${dateText(since)}` : undefined,
       struck: ended,
       end: html`<button class="tool" aria-label=${changeLabel(enrolment)}
-        @click=${() => change(enrolment, student(), enrolments, changed)}>${icon(ended ? 'plus' : 'bin')}</button>`,
+        @click=${() => change(enrolment, student(), enrolments, onChange)}>${icon(ended ? 'plus' : 'bin')}</button>`,
     });
   };
   return {
     view: () => enrolments.view(row, { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } }),
-    actions: () => [{ label: 'Add to batch', run: () => join(student(), enrolments, changed) }],
+    actions: () => [{ label: 'Add to batch', run: () => join(student(), enrolments, onChange) }],
   };
 }

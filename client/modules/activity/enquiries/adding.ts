@@ -13,16 +13,16 @@ import { type Class, chooseClass } from '../classes/choosing.ts';
 const server = serviceOf(enquiryService);
 
 /** The fields about the person who asks, for a new enquiry and for the details of an existing one. */
-export const who = [
+export const personFields = [
   { name: 'name', label: 'Name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
-export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
+export const reminderField = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
 
 const form = createForm([
-  ...who,
+  ...personFields,
   {
     name: 'level',
     label: 'Interest Level',
@@ -41,11 +41,11 @@ const form = createForm([
     options: optionsFromLabels({ ...sources, pamphlets: 'Phamphlets' }),
     formerValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
   },
-  reminder,
+  reminderField,
   { name: 'note', label: 'Remark', rule: text(0, 100) },
 ]);
 form.begin('enquiry');
-const adding = ({ id }: Class) =>
+const addingScreen = ({ id }: Class) =>
   formScreen({
     title: 'Enquiry Details',
     form,
@@ -58,5 +58,5 @@ const adding = ({ id }: Class) =>
 export const addEnquiry = () =>
   chooseClass(
     { title: 'Add Enquiry', purpose: `Choose the ${isSchool ? 'class' : 'course'} that is asked about` },
-    one => go(adding(one)),
+    one => go(addingScreen(one)),
   );

@@ -1,4 +1,4 @@
-/** Following up those who asked about a place: whom to call when, what was said, and closing an enquiry. */
+/** The enquiries about a class: whom to call and when, what was said, and closing an enquiry. */
 import './enquiries.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -18,7 +18,7 @@ import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../ki
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
-import { addEnquiry, reminder, who } from './adding.ts';
+import { addEnquiry, personFields, reminderField } from './adding.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -105,15 +105,15 @@ async function open(enquiry: Enquiry) {
   const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
-  /** Answers the row as it is in the list by now: saving changes it. */
+  /** Returns the enquiry with what was saved since it was opened. */
   const currentRow = enquiries.follow(enquiry);
   /** The fields of a closed enquiry can't be changed. */
   const locked = () => !isOpen(enquiry);
   const form = createForm([
-    ...who.map(field => ({ ...field, locked })),
+    ...personFields.map(field => ({ ...field, locked })),
     { name: 'level', label: 'Interest', kind: 'fixed' },
     { name: 'source', label: 'Source', kind: 'fixed' },
-    { ...reminder, locked },
+    { ...reminderField, locked },
   ]);
   form.begin(`enquiry ${id}`, {
     name,
@@ -154,7 +154,7 @@ async function open(enquiry: Enquiry) {
     otherForms: [remarks.form],
     editsRecord: true,
     save({ name, phone, other, address, reminder }) {
-      // The server has another name for the second number.
+      // The server calls the second number `alternate`.
       const changed = form.changed().replace('other', 'alternate');
       const phones = `${phone},${other}`;
       const call = server.changeEnquiry({ enquiry: id, name, phones, address, reminder, change: 'save', changed });

@@ -51,9 +51,9 @@ async function fillLists<Reply>(
 function chooseSubject() {
   form.fill({ chapter: '', file: '', place: '', students: '' });
   Object.assign(lists, emptyLists);
-  return readSubject();
+  return loadSubjectLists();
 }
-function readSubject() {
+function loadSubjectLists() {
   Object.assign(lists, { chapters: undefined, places: undefined });
   return fillLists(
     'subject',
@@ -66,9 +66,9 @@ function readSubject() {
 }
 function chooseChapter() {
   form.fill({ file: '' });
-  return readChapter();
+  return loadChapterLists();
 }
-function readChapter() {
+function loadChapterLists() {
   lists.files = undefined;
   return fillLists(
     'chapter',
@@ -78,9 +78,9 @@ function readChapter() {
 }
 function choosePlace() {
   form.fill({ students: '' });
-  return readPlace();
+  return loadPlaceLists();
 }
-async function readPlace() {
+async function loadPlaceLists() {
   lists.students = undefined;
   search.student = '';
   await fillLists(
@@ -88,7 +88,8 @@ async function readPlace() {
     place => service.students({ place }),
     ({ students }) => ({ students: optionsOf(students, 'key') }),
   );
-  // On a phone most hand out to the whole class. At a desk the few who are meant are quickly typed.
+  // On a phone all students are chosen at first, because most assignments are for the whole class. At a desk nobody is:
+  // there the names of a few students are quickly typed.
   if (!WEB && !form.values.students) form.fill({ students: everybody() });
 }
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
@@ -193,9 +194,9 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
   );
   // The form still has what was entered earlier and not saved: its fields need their options.
   const { subject, chapter, place } = form.values;
-  if (subject) void readSubject();
-  if (chapter) void readChapter();
-  if (place) void readPlace();
+  if (subject) void loadSubjectLists();
+  if (chapter) void loadChapterLists();
+  if (place) void loadPlaceLists();
 }
 
 const changeForm = createForm([

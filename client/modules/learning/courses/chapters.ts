@@ -29,7 +29,7 @@ export interface OpenSubject {
   subject: Subject;
   /** The subject's tests, as last read. For a student these are the tests they were given, with their answers. */
   tests: readonly Test[];
-  /** Reads chapters and tests anew. */
+  /** Reads the chapters and tests again. */
   reload(): Promise<unknown>;
 }
 interface Content {
@@ -126,7 +126,8 @@ function createChapters(
 }
 
 /**
- * The subject that was tapped last. When two are tapped while their tabs load, the first must not open over the second.
+ * The content of the subject that was tapped last. When two subjects are tapped while their tabs load, the first must
+ * not open over the second.
  */
 let latestContent = {};
 export async function openSubject(subject: Subject) {
@@ -172,6 +173,7 @@ export async function openSubject(subject: Subject) {
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
+        // The phone's status bar gets the app's colour back.
         if (isStudent) tell('switchCover', 'ova');
         else if (content.changed) void refreshSubjects();
       },

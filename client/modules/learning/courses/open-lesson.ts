@@ -1,7 +1,7 @@
 /** The open lesson, which is a chapter or a topic: reads its content from the server and caches it on the device. */
 import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
 import { columns } from '../../../../contract/services/questions.ts';
-import { inColumns, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
+import { converterFor, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
 import { courses } from './server.ts';
 
@@ -74,7 +74,7 @@ const lists = {
       topics,
     }),
   },
-  questions: { kind: 'QUES', ...inColumns(columns.question) },
+  questions: { kind: 'QUES', ...converterFor(columns.question) },
 } satisfies Partial<Record<keyof Reply, List<never>>>;
 interface List<Row> {
   kind: Kind;
@@ -102,6 +102,7 @@ export const openLessonKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;
   return lessonContent.open({
+    // The server ignores `context`, `flag` and `chapter`, but pages send them.
     fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
     keep: reply => keep(id, reply),
     kept: () => readKept(id),

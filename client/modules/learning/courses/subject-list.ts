@@ -84,6 +84,7 @@ const row = (subject: Subject) => {
 /** The search field and the class filter. The filter offers the classes that study at least one of the subjects. */
 function filters(list: readonly Subject[]) {
   const studying = new Set(list.flatMap(({ classes }) => readNames(classes)));
+  // Classes that are missing in `classOrder` come last.
   const classes = [...new Set([...classOrder().filter(name => studying.has(name)), ...studying])];
   return html`<div class="narrow">${searchBox('Search subject or author', subjectFilter.search, search => Object.assign(subjectFilter, { search }))}
     ${
@@ -98,9 +99,11 @@ function filters(list: readonly Subject[]) {
         : ''
     }</div>`;
 }
-const isShown = ({ name, authors, classes }: Subject) =>
-  (nameContains(name, subjectFilter.search) || nameContains(authors, subjectFilter.search)) &&
-  (!subjectFilter.class || readNames(classes).includes(subjectFilter.class));
+function isShown({ name, authors, classes }: Subject) {
+  const isFound = nameContains(name, subjectFilter.search) || nameContains(authors, subjectFilter.search);
+  const isOfClass = !subjectFilter.class || readNames(classes).includes(subjectFilter.class);
+  return isFound && isOfClass;
+}
 
 function staffList(list: readonly Subject[]) {
   if (!list.length) {

@@ -49,9 +49,10 @@ async function readKept(): Promise<Subject[] | undefined> {
   });
 }
 
-/** The names of the classes, from the lowest to the highest, as last read from the server. */
+/** The names of the classes in the order in which the school lists them, as last read from the server. */
 let classesInOrder: readonly string[] = [];
 export const classOrder = () => classesInOrder;
+/** The subjects for staff. */
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
   const { subjects, classes, manages } = await courses.subjects({}, options);
   setManagesCourses(manages);
@@ -79,7 +80,7 @@ let wantsQuestions = true;
 /** Whether students may ask questions about lessons, which each institute decides. */
 export const mayAsk = () => wantsQuestions;
 
-/** Each subject is listed once. One that the student learns in two batches is shown without the name of a batch. */
+/** The subjects for a student, each once. One that is learnt in two batches is shown without the name of a batch. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';

@@ -98,6 +98,9 @@ export const unsavedUploads = () => {
   return length ? html`<button class="main soft" @click=${openUploads}>${text}</button>` : '';
 };
 
+/** Pictures are scaled down to fit into a square of this many pixels. */
+const mostPixels = 1200;
+const jpegQuality = 0.8;
 /** Aborted when the screen is left: pictures that are still being scaled down are dropped then. */
 let screenClosed = new AbortController();
 async function addPicked(group: Group, files: readonly File[]) {
@@ -106,7 +109,7 @@ async function addPicked(group: Group, files: readonly File[]) {
   openUploads();
   for (const picked of files) {
     const isPicture = group === 'pictures';
-    const data = isPicture ? await fitPicture(picked, 1200, 0.8) : picked;
+    const data = isPicture ? await fitPicture(picked, mostPixels, jpegQuality) : picked;
     if (signal.aborted) return;
     if (!data) {
       say('This file is not a picture that can be shown.');
@@ -158,6 +161,7 @@ async function save() {
         tag,
         topics: chosenTopicKeys(topic),
       },
+      // `rememberSent` removes the file from the list once it is saved, even if the person has left the screen by then.
       { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeUpload(file) },
     );
     // After a failure the files that are not saved yet stay on the screen, where "Save" can be tapped again.

@@ -17,7 +17,7 @@ import { recordTable } from '../../../kit/record-table.ts';
 import { askSure, go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { labelledSwitch } from '../../../kit/tabs.ts';
-import { endOf, here } from '../times.ts';
+import { endOf, toDeviceTime } from '../times.ts';
 import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
 import { serverClock, sittings, titleOf } from './staff.ts';
@@ -74,7 +74,7 @@ async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', se
     state.freed = new Set([...state.freed, key]);
 }
 
-const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');
+const timeOf = (time: string | null) => (time ? hourText(toDeviceTime(time)) : '');
 const minutesText = ({ started, ended }: CheckingRow) =>
   started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
 /** "7.5/10"; the total of a paper without marks is left out. */

@@ -3,7 +3,7 @@
  * connection.
  */
 import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
-import { inColumns, keepLists, readLists } from '../cache.ts';
+import { converterFor, keepLists, readLists } from '../cache.ts';
 
 export interface Thread {
   question: QuestionRow;
@@ -11,9 +11,9 @@ export interface Thread {
   comments: CommentRow[];
 }
 const rows = {
-  question: inColumns(columns.question),
-  answer: inColumns(columns.answer),
-  comment: inColumns(columns.comment),
+  question: converterFor(columns.question),
+  answer: converterFor(columns.answer),
+  comment: converterFor(columns.comment),
 };
 export const cacheThread = ({ question, answers, comments }: Thread) =>
   keepLists(`q${question.id}`, {

@@ -23,7 +23,7 @@ import { type Entry, unsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
-import { endOf, here } from '../times.ts';
+import { endOf, toDeviceTime } from '../times.ts';
 import {
   answerable,
   attempted,
@@ -56,7 +56,7 @@ function showQueue() {
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
-  const start = here(`${startDay} ${startTime}:00`);
+  const start = toDeviceTime(`${startDay} ${startTime}:00`);
   const notYet = () =>
     say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {

@@ -12,7 +12,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { clock } from '../answering/clock.ts';
 import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
-import { here, spanText } from '../times.ts';
+import { spanText, toDeviceTime } from '../times.ts';
 import { load } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
@@ -25,9 +25,10 @@ const stateOf = (test: GivenTest) => {
   return test.sheetId ? 'Started' : '';
 };
 const whenOf = ({ starts, ends }: GivenTest) =>
-  html`<small>${daysAway(here(starts!), dayHere())}</small><small>${spanText(here(starts!), here(ends!))}</small>`;
+  html`<small>${daysAway(toDeviceTime(starts!), dayHere())}</small><small>${spanText(toDeviceTime(starts!), toDeviceTime(ends!))}</small>`;
 
-const openingText = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
+const openingText = ({ starts }: GivenTest) =>
+  `on ${dateText(toDeviceTime(starts!), 'dd-Mmm')} at ${hourText(toDeviceTime(starts!))}`;
 
 type Reload = OpenSubject['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {
@@ -52,7 +53,7 @@ const row = (test: GivenTest, reload: Reload) => {
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
-      here(test.starts!).slice(0, 10) > dayHere()
+      toDeviceTime(test.starts!).slice(0, 10) > dayHere()
         ? ''
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
