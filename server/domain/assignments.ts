@@ -56,10 +56,10 @@ const assignmentsSql = `
     (select count(*) from submission where assignment = t.id and state = '${stateLetters.accepted}') accepted
   ${fromAssignmentsSql} join account a on a.id = t.author join person p on p.id = a.person`;
 
-const assignmentsWhere = (caller: Caller, conditionSql: string, more = {}) =>
+const assignmentsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Assignment>(
     `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql} order by t.created desc, t.id desc`,
-    { ...sqlValues(caller), ...more },
+    { ...sqlValues(caller), ...values },
   );
 /** The refusal for somebody who still has a deleted assignment on the screen. Undefined if it was not deleted. */
 function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undefined) {
@@ -163,13 +163,13 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
     );
 
 /** Assignments that were given to the caller, who is a student. */
-const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, more = {}) =>
+const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, values = {}) =>
   store
     .all<Assignment & Submission & { submission: number }>(
       `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
        ${fromAssignmentsSql} join submission u on u.assignment = t.id and u.account = :account
        where s.branch = :branch and ${conditionSql} order by ${orderSql}`,
-      { account, branch, ...more },
+      { account, branch, ...values },
     )
     .map(
       (row): GivenRow => ({

@@ -56,8 +56,10 @@ export const sqlValues = (caller: Caller) => ({
   /** 1 for staff who manage the courses, and so see all subjects. */
   all: Number(managesCourses(caller)),
 });
-const findAll = <Row>(caller: Caller, sql: string, more = {}) => store.all<Row>(sql, { ...sqlValues(caller), ...more });
-const findOne = <Row>(caller: Caller, sql: string, more = {}) => store.one<Row>(sql, { ...sqlValues(caller), ...more });
+const findAll = <Row>(caller: Caller, sql: string, values = {}) =>
+  store.all<Row>(sql, { ...sqlValues(caller), ...values });
+const findOne = <Row>(caller: Caller, sql: string, values = {}) =>
+  store.one<Row>(sql, { ...sqlValues(caller), ...values });
 
 /** Whether a "class k" belongs to the running academic session. The courses of a coaching institute have no session. */
 export const classRunsSql = '(k.academic_session = :session or k.academic_session is null)';
