@@ -59,17 +59,17 @@ function startTag(name: string, text: string) {
  * otherwise "a<b and c>d" would lose its middle.
  */
 export function sanitise(text: string): string {
-  /** The start tags whose end tag has not come yet. */
+  /** The start tags before this point that have no end tag yet. */
   const opened: { name: string; at: number }[] = [];
   /** For each tag name, the indexes of its start tags in `opened`. */
   const openedByName = new Map<string, number[]>();
   /** The positions in the text where real tags begin. */
   const tagPositions = new Set<number>();
-  for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(tagsAndBrackets)) {
+  for (const { 1: slash, 2: tag = '', index: at } of text.matchAll(tagsAndBrackets)) {
     const name = tag.toLowerCase();
     if (!allowed.has(name)) continue;
     if (withoutEndTag.test(name)) tagPositions.add(at);
-    else if (!ends) {
+    else if (!slash) {
       if (!openedByName.has(name)) openedByName.set(name, []);
       openedByName.get(name)!.push(opened.push({ name, at }) - 1);
     } else {
@@ -80,9 +80,9 @@ export function sanitise(text: string): string {
       while (opened.length > start) openedByName.get(opened.pop()!.name)!.pop();
     }
   }
-  return text.replace(tagsAndBrackets, (sign, ends: string, name: string, written: string, at: number) => {
+  return text.replace(tagsAndBrackets, (sign, slash: string, name: string, written: string, at: number) => {
     if (!tagPositions.has(at)) return escapeBrackets(sign);
-    return ends ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), written);
+    return slash ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), written);
   });
 }
 

@@ -25,6 +25,7 @@ before(async () => {
 after(() => site.close());
 
 test('videos reach those whom their category is for, once they are published', async () => {
+  // An administrator, a teacher, a student, the administrator of another branch, and that of another institute.
   const asha = actAs('9000000001');
   const ravi = actAs('9000000002');
   const nina = actAs('9000000008');

@@ -30,6 +30,7 @@ async function add(name: string, writtenIn: Written) {
   const added = await save(server.saveFeature({ text: name, slot: '' }, { ...writtenIn, effect: 'adds' }));
   return added && { id: added.slot, name };
 }
+/** An empty text deletes the feature. */
 async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {
   const effect = text ? 'sets' : 'takesBack';
   const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), done);

@@ -22,16 +22,16 @@ interface Section<Name extends Form> {
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Which sample texts are offered for the form's long field. */
   samples?(): Sampled;
-  /** Shown below the fields, as a picture. Saving the picture also saves the form's texts, through `saveWritten`. */
-  more?(saveWritten: () => Promise<void>): unknown;
+  /** Shown below the fields, such as a picture. Whoever saves the picture also saves the texts, by `saveWritten`. */
+  belowFields?(saveWritten: () => Promise<void>): unknown;
   /** Buttons beside the title. */
   actions?(): HeadingAction[];
   /** Whether the form closes after a save. */
-  closes?: boolean;
+  closesAfterSave?: boolean;
 }
 
 export function formSection<Name extends Form>(name: Name, section: Section<Name>) {
-  const { title, closes = false, samples, more } = section;
+  const { title, closesAfterSave = false, samples, belowFields } = section;
   const fields: readonly Field[] = forms[name];
   const longField = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
@@ -46,12 +46,12 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     title,
     look: 'website',
     form,
-    closesAfterSave: closes,
+    closesAfterSave,
     editsRecord: true,
     keepsDraft: true,
     refresh: takeStored,
     belowFields: () =>
-      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${more?.(saveWritten)}`,
+      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${belowFields?.(saveWritten)}`,
     save: saveValues,
   });
   const textsOf = (record: object) =>

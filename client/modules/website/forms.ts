@@ -48,7 +48,7 @@ function messageSection(number: 1 | 2) {
     },
     save: values => server.saveReason({ ...values, section }),
     samples: () => section,
-    more: saveWritten =>
+    belowFields: saveWritten =>
       picturePlace({
         label: 'Picture',
         saveWritten,
@@ -65,7 +65,7 @@ export const openMessage2 = messageSection(2);
 
 const admission = store({ files: null as string | null });
 const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
-const uploadForm = (saveWritten: () => Promise<void>) =>
+const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
@@ -80,7 +80,7 @@ const uploadForm = (saveWritten: () => Promise<void>) =>
       return true;
     },
   });
-async function deleteForm() {
+async function deleteAdmissionForm() {
   if (!(await askSure('Delete: 1 file', true))) return;
   if (await save(server.saveAdmissionFile({ file: '' }), texts.deleted)) admission.files = null;
 }
@@ -99,11 +99,11 @@ export const openAdmission = formSection('admission', {
     return stored?.content ? stored : firstTexts;
   },
   save: server.saveAdmission,
-  more: saveWritten =>
+  belowFields: saveWritten =>
     html`<div class="file-place">${
       admission.files
         ? html`${showAttachments(readStoredList(admission.files))}
-          <button type="button" class="main soft" @click=${deleteForm}>Delete File</button>`
+          <button type="button" class="main soft" @click=${deleteAdmissionForm}>Delete File</button>`
         : ''
-    }<button type="button" class="main soft" @click=${() => uploadForm(saveWritten)}>Upload File</button></div>`,
+    }<button type="button" class="main soft" @click=${() => uploadAdmissionForm(saveWritten)}>Upload File</button></div>`,
 });

@@ -7,7 +7,7 @@ import { server } from './server.ts';
 
 export const { show: showBranches } = recordSection('branch', {
   title: 'Branches',
-  one: 'Branch',
+  recordName: 'Branch',
   read: async () => (await server.branches()).branches,
   add: server.addBranch,
   change: ({ id }, values) => server.changeBranch({ ...values, branch: id }),
@@ -18,8 +18,8 @@ export const { show: showBranches } = recordSection('branch', {
 const franchise = store({ files: null as string | null });
 export const { show: showFranchise } = recordSection('detail', {
   title: 'Franchise',
-  one: 'Detail',
-  adding: 'Add Text',
+  recordName: 'Detail',
+  addTitle: 'Add Text',
   async read() {
     const { details, picture } = await server.franchise();
     franchise.files = picture;
@@ -29,7 +29,7 @@ export const { show: showFranchise } = recordSection('detail', {
   change: ({ id }, values) => server.changeDetail({ ...values, detail: id }),
   remove: ({ id }) => server.deleteDetail({ detail: id }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
-  above: () =>
+  aboveList: () =>
     picturePlace({
       label: 'Picture',
       files: franchise.files,
@@ -44,15 +44,15 @@ export const { show: showFranchise } = recordSection('detail', {
 const firstProgrammes = ['programme1', 'programme2', 'programme3'] as const;
 export const { show: showProgrammes, records: programmes } = recordSection('programme', {
   title: 'Our Programs',
-  one: 'Program',
+  recordName: 'Program',
   read: async () => (await server.programmes()).programmes,
-  make: () => server.addProgramme({}, unwritten),
+  addAtOnce: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
   isLasting: ({ number }) => number <= firstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => firstProgrammes[number - 1] ?? 'programme4',
-  more: (programme, saveWritten) =>
+  belowFields: (programme, saveWritten) =>
     picturePlace({
       label: 'Picture',
       saveWritten,

@@ -15,34 +15,34 @@ import { type Saved, save } from './server.ts';
 interface Section<Name extends Form, Row> {
   title: string;
   /** What a single record is called. "Branch" gives the button "Add Branch". */
-  one: string;
+  recordName: string;
   /** The title of the form for a new record, where it isn't "Add Branch". */
-  adding?: string;
+  addTitle?: string;
   read(): Promise<readonly Row[]>;
   add?(values: Values<Name>, written: Written): Promise<Saved>;
   /** Replaces `add` where the button creates a record at once, which people fill in afterwards. */
-  make?(): Promise<Saved>;
+  addAtOnce?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
   /** Whether a record can't be deleted. */
   isLasting?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
   samples?(row: Row): Sampled;
-  /** Shown below the fields of a record, as its picture. */
-  more?(row: Row, saveWritten: () => Promise<void>): unknown;
+  /** Shown below the fields of a record, such as its picture. */
+  belowFields?(row: Row, saveWritten: () => Promise<void>): unknown;
   /** Shown above the list. */
-  above?(): unknown;
+  aboveList?(): unknown;
 }
 
 export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
-  const { title, one, read, add, make, describe, samples, more } = section;
+  const { title, recordName, read, add, addAtOnce, describe, samples, belowFields } = section;
   const records = createRecords<Row>();
   const load = () => ask(read(), { cover: true });
 
   const form = createForm(forms[name] as readonly Field[]);
   form.begin(`website new ${name}`);
   const addScreen = formScreen({
-    title: section.adding ?? `Add ${one}`,
+    title: section.addTitle ?? `Add ${recordName}`,
     form,
     async save(values, written) {
       const saved = await save(add!(values as Values<Name>, written));
@@ -51,8 +51,8 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     },
   });
   async function create() {
-    if (!make) go(addScreen);
-    else if (await save(make(), texts.created)) await records.refresh();
+    if (!addAtOnce) go(addScreen);
+    else if (await save(addAtOnce(), texts.created)) await records.refresh();
   }
   async function remove(row: Row) {
     if (!(await askSure(`Delete: ${describe(row).title}`, true))) return;
@@ -62,8 +62,8 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   function open(row: Row) {
     const current = records.follow(row);
     const show = formSection(name, {
-      title: one,
-      closes: true,
+      title: recordName,
+      closesAfterSave: true,
       async read() {
         const stored = (await read()).find(({ id }) => id === row.id);
         if (stored) records.change(stored, stored);
@@ -72,7 +72,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
       save: values => section.change(current(), values),
       actions: () => (section.isLasting?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }]),
       ...(samples && { samples: () => samples(current()) }),
-      ...(more && { more: saveWritten => more(current(), saveWritten) }),
+      ...(belowFields && { belowFields: saveWritten => belowFields(current(), saveWritten) }),
     });
     return show();
   }
@@ -82,12 +82,12 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     title,
     look: 'website',
     full: true,
-    actions: () => [{ label: `Add ${one}`, icon: 'plus', run: create }],
+    actions: () => [{ label: `Add ${recordName}`, icon: 'plus', run: create }],
     refresh: records.refresh,
     view: () =>
-      html`${section.above?.()}${records.view(row, {
+      html`${section.aboveList?.()}${records.view(row, {
         label: title,
-        none: { text: 'Nothing here yet', action: { label: `Add ${one}`, run: create } },
+        none: { text: 'Nothing here yet', action: { label: `Add ${recordName}`, run: create } },
       })}`,
   };
   return {

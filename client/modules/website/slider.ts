@@ -29,6 +29,6 @@ export const openSlider = formSection('slider', {
   },
   save: ({ heading, subHeading, ...written }) =>
     server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
-  more: saveWritten =>
+  belowFields: saveWritten =>
     html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, saveWritten))}</ul>`,
 });

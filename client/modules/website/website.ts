@@ -31,8 +31,7 @@ interface Section {
   label: string;
   /** The ticks that have to be set before the section counts as done. */
   ticks: readonly Tick[];
-  /** One of the ticks is enough. */
-  any?: true;
+  oneTickIsEnough?: true;
   open(): unknown;
 }
 const tick = (done: boolean) =>
@@ -45,8 +44,8 @@ const list = (title: string, sections: readonly Section[], above: () => unknown 
   refresh: () => inBackground(loadTicks),
   view: () =>
     html`${above()}<ul class="list" aria-label=${title}>${sections.map(
-      ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>
-      <span class="text"><b>${label}</b></span>${tick(any ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
+      ({ label, ticks, oneTickIsEnough, open }) => html`<li><button class="row" @click=${open}>
+      <span class="text"><b>${label}</b></span>${tick(oneTickIsEnough ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
     )}</ul>`,
 });
 
@@ -65,7 +64,7 @@ const website = list(
   [
     { label: 'Home Slider', ticks: ['slide'], open: openSlider },
     { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
-    { label: 'Why Us', ticks: ['message1', 'message2'], any: true, open: () => go(whyUs) },
+    { label: 'Why Us', ticks: ['message1', 'message2'], oneTickIsEnough: true, open: () => go(whyUs) },
     {
       label: 'Our Programms',
       ticks: ['programme.content'],
