@@ -2,7 +2,8 @@ import type { FrameLocator } from '@playwright/test';
 import { allMonths, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
-async function write(teacher: FrameLocator) {
+/** Writes the practice "Rivers", up to a second question that is typed but not saved. */
+async function writeExam(teacher: FrameLocator) {
   const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
   const choose = (name: string, label: string) =>
     teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
@@ -31,7 +32,7 @@ async function write(teacher: FrameLocator) {
   await click('Questions');
   await expect(teacher.getByText('This paper is empty')).toBeVisible();
   await back();
-  // The next one is of the same kind, and comes into sight wherever it is planned.
+  // The form of the next exam starts with the same kind. After the save, the list shows the month of that exam.
   await click('Add Assessment');
   await expect(teacher.getByRole('radio', { name: 'Practice' })).toBeChecked();
   await teacher.getByLabel('Assessment Title').fill('Lakes');
@@ -64,8 +65,8 @@ async function write(teacher: FrameLocator) {
   return { click, choose, back };
 }
 
-/** A photo of 60 x 80 that a student has taken, and its id on the server. */
-async function takePhoto({ page, server }: Person) {
+/** Uploads a photo of 60 x 80 pixels for a student. Returns it as a list of files, "id@river.jpg@size@,". */
+async function uploadPhoto({ page, server }: Person) {
   const data = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 80 });
     const context = canvas.getContext('2d')!;
@@ -90,9 +91,10 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
     return learning;
   };
   const teacher = await open();
-  const { click, choose, back } = await write(teacher);
+  const { click, choose, back } = await writeExam(teacher);
 
-  // The phone dies before the question is saved. An earlier version of the app had a letter for its kind.
+  // The phone dies before the question is saved, and the app is updated. The draft is from an older version, which kept
+  // a letter for the kind of question.
   await ravi.page.evaluate(() => {
     const name = Object.keys(localStorage).find(key => /^draft .* question$/.test(key))!;
     localStorage.setItem(name, JSON.stringify({ ...JSON.parse(localStorage.getItem(name)!), type: 'O' }));
@@ -129,7 +131,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
   await click('Continue');
   await expect(teacher.getByText('0/2')).toBeVisible();
-  // Who goes on from question to question comes back to the paper.
+  // After some questions, Back leads to the whole paper and not to the question before.
   await click('Navigator');
   await click(/^Q1A/);
   await click('Next');
@@ -151,7 +153,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const { exams: given } = await student.givenExams({ over: false, month: allMonths });
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
   const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
-  const files = await takePhoto(nina);
+  const files = await uploadPhoto(nina);
   for (const { id: question, type, key: sheet, marks } of questions) {
     if (marks > 0) {
       await student.saveAnswer({
@@ -166,7 +168,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);
-  // The list of exams has a choice of that name too.
+  // The list of exams, which is still there for a moment, has a filter "Class" too.
   await teacher.getByText('Choose a class, or all').waitFor();
   await choose('Class', 'All');
   await click('Clear Device of Nina Paul');
@@ -186,7 +188,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
   await ravi.page.mouse.down();
   await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
-  // A palm that lay on the glass lifts; the line goes on.
+  // A palm that lay on the screen lifts, and the line goes on all the same.
   const canvas = teacher.locator('canvas');
   const drawn = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
   await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
@@ -211,7 +213,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const learning = await nina.go('Learn');
   await learning.getByRole('button', { name: /^Assessment/ }).click();
   await learning.getByRole('tab', { name: 'Inactive' }).click();
-  // The exam may have been the last of its month.
+  // The exam may have been on the last day of a month.
   await learning.getByRole('combobox', { name: 'Month' }).selectOption('All');
   await learning.getByRole('button', { name: 'View Result, Rivers - Science' }).click();
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
@@ -223,7 +225,9 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   expect(photos[0]).not.toBe(files);
 });
 
-test('an exam is published and told of as its office wished last, whichever answers get lost', async ({ phone }) => {
+test('an exam is written, published and announced once, even if the replies to the calls are lost', async ({
+  phone,
+}) => {
   const ravi = await phone(people.ravi);
   const asha = await phone(people.asha);
   const nina = await phone(people.nina);
@@ -269,7 +273,7 @@ test('an exam is published and told of as its office wished last, whichever answ
   await click('Questions');
   await click('Add Section');
   await teacher.getByLabel('Section', { exact: true }).fill('Part A');
-  // The section arrives, and the phone can't read the paper with it: that asks for no second one.
+  // The section is saved, but the paper can't be reloaded. The form is emptied, so that no second section is added.
   await ravi.page.route(callsOf(examService, 'questions'), route => route.abort(), { times: 1 });
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');

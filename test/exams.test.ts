@@ -9,20 +9,21 @@ async function openExams(person: Person) {
   await learning.getByRole('button', { name: /^Assessment/ }).click();
   return learning;
 }
+/** The name of the button that starts the demo's practice exam. */
 const start = 'Start, Plants, practice - Science';
 
-/** What the server has of the practice exam. */
+/** The questions of the practice exam, with a student's answers as the server has them. */
 async function answersOf(person: Person, device?: string) {
   const calls = person.service(sittingService);
   const { exams } = await calls.givenExams({ over: false, month: allMonths });
   const exam = exams.find(({ title }) => title === 'Plants, practice')!.key;
-  const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
-  return (await calls.openPaper({ exam, mode: 'sit', device: device ?? own })).questions;
+  const ownDevice = (await person.page.evaluate(() => localStorage.getItem('device')))!;
+  return (await calls.openPaper({ exam, mode: 'sit', device: device ?? ownDevice })).questions;
 }
 const photosOfThird = async (person: Person) => readStoredList((await answersOf(person))[2]?.answerFiles);
 
-/** What the phone keeps of papers and lists, as earlier versions of the app left it. */
-function keepAsBefore({ page }: Person) {
+/** Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them. */
+function storeAsOldVersion({ page }: Person) {
   const letters = {
     '"type":"options"': '"type":"O"',
     '"type":"words"': '"type":"S"',
@@ -41,6 +42,7 @@ function keepAsBefore({ page }: Person) {
 
 test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
   const nina = await phone(people.nina);
+  // The phone's clock can be changed by the `correction` in its storage.
   await nina.page.context().addInitScript(() => {
     const now = Date.now;
     Date.now = () => now() + Number(localStorage.getItem('correction'));
@@ -65,10 +67,10 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
-  // The app was updated meanwhile, too.
-  await keepAsBefore(nina);
+  // The app is updated before the student opens it again.
+  await storeAsOldVersion(nina);
   const context = nina.page.context();
-  // The phone corrects its clock, by more than the exam takes.
+  // The phone's clock is corrected by more time than the exam takes.
   await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * 86_400_000)));
   await nina.page.close({ runBeforeUnload: true });
 
@@ -76,7 +78,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await again.page.goto(server.url);
   await again.open('Nina Paul');
   const rest = await again.go('Learn');
-  // The figures are there without a network too.
+  // The home shows its numbers without a network too.
   await rest.getByRole('button', { name: /^Assessment.*Active/ }).click();
   await rest.getByText('Practice', { exact: true }).waitFor();
   await rest.getByRole('button', { name: start }).click();
@@ -114,20 +116,20 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
-  let cut = () => {};
-  const line = new Promise<void>(done => {
-    cut = done;
+  let cutLine = () => {};
+  const lineIsCut = new Promise<void>(done => {
+    cutLine = done;
   });
-  await page.route('**/AppUpload', route => line.then(() => route.abort()));
+  await page.route('**/AppUpload', route => lineIsCut.then(() => route.abort()));
   const chooser = page.waitForEvent('filechooser');
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
-  cut();
+  cutLine();
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   await expect(exam.getByRole('status').getByText('Saving...')).toBeVisible();
-  // Whoever taps a photo wants to see it, also a little beside its middle.
+  // A tap on a photo opens it, even a little beside its middle.
   const photo = (await exam.getByRole('button', { name: /^Open/ }).boundingBox())!;
   await page.mouse.click(photo.x + photo.width / 2 + 5, photo.y + photo.height / 2 - 5);
   await page.getByRole('button', { name: 'Close (Esc)' }).click();
@@ -173,12 +175,12 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await page.reload();
   await expect.poll(() => photosOfThird(nina)).toHaveLength(1);
 
-  // A reload leads back to the list.
+  // After the reload the list of exams is open.
   await begin();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
-  // Another device takes the exam over.
+  // The teacher frees the device, and the exam is opened on another one.
   const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
   const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
   const checking = (await phone(people.ravi)).service(sittingService);
@@ -222,7 +224,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await onNext.getByRole('button', { name: 'Continue' }).click();
   await onNext.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   expect(await photosOfThird(next)).toHaveLength(0);
-  // The phones' clocks know whole seconds.
+  // A phone's clock may be wrong by up to a second, so the next answer has to come clearly later.
   await nina.page.waitForTimeout(1500);
   await retry.click();
   await nina.page.unroute('**/AppUpload');
@@ -232,7 +234,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await onNext.getByLabel('Answer', { exact: true }).fill('See my photo');
   await expect.poll(async () => (await answersOf(next))[2]?.answer).toBe('See my photo');
   expect(await photosOfThird(next)).toHaveLength(1);
-  // The first try ends later than the one that was asked for.
+  // The first try to send the photo may still be running, and ends after the one that was tapped.
   await nina.page.waitForTimeout(5500);
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });
@@ -258,6 +260,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
+  /** Sets the server's clock to so many seconds before the end of the exam. */
   const endsIn = (seconds: number) =>
     fetch(`${server.url}/clock?now=${new Date(end - seconds * 1000).toISOString()}`, { method: 'POST' });
   await endsIn(600);
@@ -275,7 +278,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
-  // The phone hears it with the next answer that it saves.
+  // The phone gets the server's new time with the next answer that it saves.
   await endsIn(10);
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
     await answer.fill(letters, { timeout: 300 }).catch(() => {});
@@ -288,7 +291,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const { student } = rows.find(({ name }) => name === 'Meera Das')!;
   const saved = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
   await expect.poll(async () => (await saved())?.answer).toBe(typed);
-  // A photo that was taken in time may take longer than the exam.
+  // The upload of a photo that was taken in time may end after the exam.
   expect((await saved())?.answerFiles).toBe('');
   release();
   await expect.poll(async () => readStoredList((await saved())?.answerFiles).length).toBe(1);
@@ -305,7 +308,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   const { exams } = await meera.service(sittingService).givenExams({ over: false, month: allMonths });
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
-  /** How much more time the phone shows than there is, in seconds. */
+  /** By how many seconds the time that the phone shows is longer than the time that is really left. */
   const surplus = async () => {
     const left = (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
     const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
@@ -328,14 +331,15 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   for (const text of ['Saving...', 'Saved']) await expect(exam.getByRole('status').getByText(text)).toBeVisible();
   expect(isLost).toBe(true);
-  // A busy machine takes a moment for each of the two readings; the reply was away for six seconds.
+  // The lost reply took six seconds. If the phone had used its time, the difference would be that large. Less than five
+  // seconds can come from a busy machine.
   expect((await surplus()) - before).toBeLessThan(5);
 
   const checking = ravi.service(sittingService);
   const { students: rows } = await checking.sheets({ exam: key, section: allSections });
   await checking.freeDevice({ sitting: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
-  // What was chosen before the other device came would count; the phones' clocks know whole seconds.
+  // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
   await meera.page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   const told = exam.getByRole('dialog', { name: /another device/ });
@@ -380,7 +384,7 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   await server.stop();
   await sheet.getByRole('button', { name: 'Continue' }).click();
   const second = sheet.getByRole('article', { name: 'Q2' });
-  // What is drawn in the picture's place changes once it is there.
+  // Until the picture has loaded, something else is shown in its place.
   await second.scrollIntoViewIfNeeded();
   const picture = second.locator('img');
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
@@ -395,7 +399,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const first = await openExams(old);
   await first.getByRole('button', { name: start }).click();
   await first.getByRole('button', { name: 'Continue' }).click();
-  // Whoever taps an option wants to choose.
+  // A tap on an option of the paper opens the question, where it can be chosen.
   await first.getByText('The green parts').click();
   await first.getByRole('radio', { name: 'The green parts' }).click();
   await expect(first.getByRole('status').getByText('Saved')).toBeVisible();
@@ -412,13 +416,13 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const click = (name: string | RegExp) => office.getByRole('button', { name }).last().click();
   const openAnswers = async () => {
     await click(/Plants, practice - Science/);
-    // The list of exams has such a field too.
+    // The list of exams, which is still there for a moment, has a filter "Class" too.
     await office.getByText('Choose a class, or all').waitFor();
     await office.getByRole('combobox', { name: 'Class', exact: true }).selectOption('All');
   };
   await click(/^Assessment/);
   await office.getByRole('tab', { name: 'Published' }).click();
-  // It began yesterday, which may be of another month.
+  // The practice began yesterday, which may have been in another month.
   await office.getByRole('combobox', { name: 'Month' }).selectOption(`${dayFrom(-1).slice(0, 7)}-01`);
   await openAnswers();
   await click('Clear Device of Nina Paul');
@@ -438,7 +442,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Yes');
   await click('Refresh');
   await click('Reset Nina Paul');
-  // Meanwhile the student takes an answer back: the question comes again, with what is lost now.
+  // While the teacher is asked, the student removes an answer. So the teacher is asked again, with the new number.
   const [taken] = await answersOf(next);
   const given = { question: taken!.id, sheet: taken!.key, answer: '', files: '', review: false, given: Date.now() };
   await next.service(sittingService).saveAnswer(given);

@@ -27,8 +27,10 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
 });
 
-test('who marks a student whom a colleague has marked meanwhile reads that first', async ({ phone }) => {
-  // They sign in one after the other: each takes the newest code of their number.
+test('a teacher is told of marks that a colleague has entered for the same student in the meantime', async ({
+  phone,
+}) => {
+  // The two phones sign in one after the other, because each takes the newest one-time password of the number.
   const teachers = [await phone(people.ravi), await phone(people.ravi)];
   const sheets = await Promise.all(
     teachers.map(async teacher => {

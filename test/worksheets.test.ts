@@ -3,7 +3,7 @@ import { feedService } from '../contract/services/feed.ts';
 import { worksheetService } from '../contract/services/worksheets.ts';
 import { callsOf, expect, farZone, people, signInAtDesk, test } from './fixture.ts';
 
-// Homework is for a day of the institute, also where another one has begun.
+// The phones are in a time zone where another day may have begun. Homework belongs to the day at the institute.
 test.use({ timezoneId: farZone });
 
 test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
@@ -15,7 +15,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await office.getByRole('button', { name: 'Hand out' }).click();
   const choice = asha.module('WsWorkbook');
   const handOut = choice.getByRole('button', { name: 'Hand out to 5 A' });
-  // The answer to the first one is lost; the next one is no correction of it.
+  // The reply for the first worksheet is lost. The second one must not replace the first.
   await choice.getByRole('button', { name: 'Adding to 10' }).click();
   await asha.saveAndLoseReply(callsOf(worksheetService, 'giveWorksheet'), () => handOut.click());
   await expect(office.getByRole('button', { name: 'Adding' })).toHaveCount(1);
@@ -48,11 +48,11 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 
-  // All in one colour, which is no empty sheet either.
+  // Even a sheet in a single colour is not taken for an empty one.
   await chat.getByRole('button', { name: 'Colorpad' }).first().click();
   await book.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await book.locator('canvas').boundingBox())!;
-  // A thumb holds the phone, a finger colours.
+  // A thumb that holds the phone touches the paper, while another finger colours.
   const screen = await tara.page.context().newCDPSession(tara.page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
     screen.send('Input.dispatchTouchEvent', {
@@ -66,7 +66,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     for (const x of [1, paper.width - 1]) await touch('touchMove', thumb, [x, y]);
   }
   await touch('touchEnd');
-  // What was done outlives the page.
+  // Stars and pictures that are not handed in yet are still there after a reload.
   await tara.page.reload();
   await tara.open(/Tara Sen.*5 A/);
   chat = await tara.go('Chat');
@@ -96,7 +96,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(fish).toBeHidden();
 
-  // The reply is lost: whoever asks again reminds the class once.
+  // The reply to a reminder is lost. The teacher sends it again, and the class still gets only one.
   await asha.loseReply(callsOf(worksheetService, 'standing'));
   for (const told of ['The answer did not arrive', 'Notified Successfully']) {
     await office.getByRole('button', { name: 'Notify' }).click();
@@ -106,7 +106,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   const { items: feed } = await tara.service(feedService).studentFeed({ after: 0 });
   expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
 
-  // Nothing waits on the child's phone.
+  // Everything was sent, so Log Out doesn't ask.
   await tara.go('Switch');
   await tara.page.getByRole('button', { name: 'Log Out' }).click();
   await expect(tara.page.getByText('Enter Your Mobile Number')).toBeVisible();
@@ -117,7 +117,7 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   server,
 }) => {
   await signInAtDesk(page, server, people.tara.number);
-  /** Opens the colouring in a window, and answers how much of the paper is coloured. */
+  /** Opens the colouring in a window. `coloured` counts the coloured pixels, and `stroke` draws a line. */
   async function openColouring(window: Page) {
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = window.frameLocator('iframe[title="Chat"]');
@@ -128,7 +128,8 @@ test('on a computer that others use too, a colouring lasts until it is handed in
     const coloured = () =>
       canvas.evaluate(paper => {
         const { data } = (paper as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, 360, 360);
-        return data.filter((value, at) => at % 4 === 2 && value < 128).length;
+        // Every pixel has four values: red, green, blue and opacity. Red crayon has little blue, white paper has much.
+        return data.filter((value, index) => index % 4 === 2 && value < 128).length;
       });
     async function stroke(y: number) {
       const before = await coloured();
@@ -146,16 +147,16 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   await first.stroke(40);
   await page.reload();
   const again = await openColouring(page);
-  const one = await again.coloured();
-  expect(one).toBeGreaterThan(1000);
+  const afterOneStroke = await again.coloured();
+  expect(afterOneStroke).toBeGreaterThan(1000);
 
-  // Another window has it too, and each goes on with what the other one did.
+  // The same colouring is open in a second window, and each window shows what was coloured in the other.
   const other = await page.context().newPage();
   await other.goto(`${server.url}/school`);
   const beside = await openColouring(other);
-  expect(await beside.coloured()).toBe(one);
+  expect(await beside.coloured()).toBe(afterOneStroke);
   await beside.stroke(120);
-  await expect.poll(again.coloured).toBeGreaterThan(one + 1000);
+  await expect.poll(again.coloured).toBeGreaterThan(afterOneStroke + 1000);
   await other.close();
   await page.keyboard.press('Escape');
   await expect(page.frameLocator('iframe[title="Chat"]').getByRole('button', { name: 'Colorpad' })).toBeVisible();
@@ -165,7 +166,7 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   await expect(page.getByText('Not sent yet: 1 worksheet')).toBeVisible();
   await page.getByRole('button', { name: 'No' }).click();
   await page.getByRole('button', { name: /Tara Sen.*5 A/ }).click();
-  expect(await (await openColouring(page)).coloured()).toBeGreaterThan(one + 1000);
+  expect(await (await openColouring(page)).coloured()).toBeGreaterThan(afterOneStroke + 1000);
   await page.goto(`${server.url}/logout`);
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
@@ -186,7 +187,7 @@ test('worksheets open from the account list for those whose institute has them',
     .click();
   const book = ravi.module('WsWorkbook');
   await book.getByRole('heading', { name: 'How many together?' }).click();
-  // Pages that come from elsewhere measure anew once the phone was turned.
+  // Separately installed pages work out their sizes again when the phone is turned.
   const body = book.locator('body');
   await body.evaluate(page => Object.assign(window, { resizeUpload: () => page.append('Measured') }));
   await ravi.page.setViewportSize({ width: 800, height: 400 });
@@ -207,7 +208,7 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
   await tara.signIn(people.tara.number);
   const { page } = tara;
   const tile = page.getByRole('button', { name: 'WorkSheet' });
-  /** Keeps the server's answers back until they are let go. */
+  /** Holds back the server's replies to some calls. The returned function lets them go. */
   async function hold(calls: string) {
     let release = () => {};
     const released = new Promise<void>(done => {
@@ -228,7 +229,7 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
   await page.keyboard.press('Escape');
   await tara.go('Switch');
 
-  // Worksheets ask the servers of the student, whoever's were asked last.
+  // Each account can have servers of its own. The worksheets use those of the student, not those that were used last.
   await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
   await tile.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();

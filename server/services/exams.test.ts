@@ -8,12 +8,13 @@ import { store } from '../store/store.ts';
 import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
-const month = () => `${today().slice(0, 7)}-01`;
+const thisMonth = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(examService);
 const asha = () => actAs('9000000001').service(examService);
 
-const form = () => ({
+/** The fields of a new exam, which is today from 10:00 to 11:30. */
+const examFields = () => ({
   title: 'Poems',
   startDay: today(),
   startTime: '10:00',
@@ -26,21 +27,21 @@ const form = () => ({
 const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: noStem };
 
-/** An exam that has all it needs to be published: something to read, and a class. */
-async function addWhole(by: ReturnType<typeof asha>, className: string, more = {}) {
-  const { key: exam } = await by.addExam({ ...form(), ...more });
-  const { key: section } = await by.addSection({ exam, name: 'Part A', remark: '', total: '' });
-  await by.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
-  const schoolClass = (await by.classes({ exam })).classes.find(({ name }) => name === className)!;
-  const [subject] = (await by.subjects({ schoolClass: schoolClass.key })).subjects;
-  await by.addPart({ exam, schoolClass: schoolClass.key, subject: subject!.key });
+/** Adds an exam with a question of 0 marks and a class, which is just enough to publish it. Returns the exam's key. */
+async function addPublishable(author: ReturnType<typeof asha>, className: string, fields = {}) {
+  const { key: exam } = await author.addExam({ ...examFields(), ...fields });
+  const { key: section } = await author.addSection({ exam, name: 'Part A', remark: '', total: '' });
+  await author.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
+  const schoolClass = (await author.classes({ exam })).classes.find(({ name }) => name === className)!;
+  const [subject] = (await author.subjects({ schoolClass: schoolClass.key })).subjects;
+  await author.addPart({ exam, schoolClass: schoolClass.key, subject: subject!.key });
   return exam;
 }
 
 test('a teacher writes an exam with sections, a stem and options; the order of the paper is kept', async () => {
-  const { key: exam } = await ravi().addExam(form());
+  const { key: exam } = await ravi().addExam(examFields());
   const { key: section } = await ravi().addSection({ exam, name: 'Part A', remark: '', total: '' });
-  const add = (text: string, more = {}) => ravi().addQuestion({ exam, section, text, ...subjective, ...more });
+  const add = (text: string, fields = {}) => ravi().addQuestion({ exam, section, text, ...subjective, ...fields });
   await add('Plain');
   const { key: parent } = await add('Stem', { marks: '0' });
   await add('First below', { ...objective, parent });
@@ -60,21 +61,21 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
     { ...objective, correct: 2 },
     { ...objective, options: '[]' },
     { ...objective, options: 'x' },
-    { files: Array.from({ length: 6 }, (_, at) => `f${at}@a.jpg@1@,`).join('') },
+    { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
   ])
     await assert.rejects(add('Wrong', wrong), refused(commonCodes.notValid), JSON.stringify(wrong));
   await assert.rejects(ravi().deleteQuestion({ question: parent }), refused(learningCodes.inUse));
   await assert.rejects(ravi().deleteSection({ section }), refused(learningCodes.inUse));
-  await assert.rejects(ravi().addExam({ ...form(), endTime: '10:00' }), refused(commonCodes.notValid));
+  await assert.rejects(ravi().addExam({ ...examFields(), endTime: '10:00' }), refused(commonCodes.notValid));
 
-  // A question with options becomes a text that others share.
+  // A question with 0 marks is a stem, so it loses its options.
   const { key: question } = await add('Shared', { ...objective, parent: noStem });
   await ravi().changeQuestion({ section, question, ...objective, marks: '0', text: 'Shared' });
   assert.equal((await paper()).at(-1)?.options, '[]');
   await ravi().deleteQuestion({ question });
 
   await ravi().copyExam({ exam });
-  const copies = (await ravi().exams({ published: false, month: month() })).exams.filter(
+  const copies = (await ravi().exams({ published: false, month: thisMonth() })).exams.filter(
     ({ title }) => title === 'Poems',
   );
   assert.equal(copies.length, 2);
@@ -86,32 +87,32 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
 });
 
 test('classes sit an exam whole, or chosen students of them', async () => {
-  const { key: exam } = await ravi().addExam(form());
+  const { key: exam } = await ravi().addExam(examFields());
   const { classes } = await ravi().classes({ exam });
   const seven = classes.find(({ name }) => name === '7')!;
   const english = (await ravi().subjects({ schoolClass: seven.key })).subjects.find(({ name }) => name === 'English')!;
   await ravi().addPart({ exam, schoolClass: seven.key, subject: english.key });
-  const pair = async () => (await ravi().classes({ exam })).parts[0]!;
-  const at = { exam: (await pair()).key, subject: english.id, schoolClass: seven.id };
-  const students = (await ravi().students({ ...at, sections: '' })).students;
-  assert.equal((await pair()).students, students.length);
+  const part = async () => (await ravi().classes({ exam })).parts[0]!;
+  const partIds = { exam: (await part()).key, subject: english.id, schoolClass: seven.id };
+  const students = (await ravi().students({ ...partIds, sections: '' })).students;
+  assert.equal((await part()).students, students.length);
   assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
-  await assert.rejects(ravi().changePart({ ...at, sections: [], students: [] }), refused(commonCodes.notValid));
-  await ravi().changePart({ ...at, sections: [nina.section], students: [nina.key] });
-  assert.deepEqual([(await pair()).students, (await pair()).sections], [1, nina.section]);
-  const row = (await ravi().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
+  await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
+  await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key] });
+  assert.deepEqual([(await part()).students, (await part()).sections], [1, nina.section]);
+  const row = (await ravi().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
 test('sections with a comma in their names stay whole; a paper without marks has nothing to count', async () => {
   const omar = actAs('9000000009');
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
-  const exam = await addWhole(omar.service(examService), 'Science 11', { kind: 'practice' });
+  const exam = await addPublishable(omar.service(examService), 'Science 11', { kind: 'practice' });
   const classes = async () => omar.service(examService).classes({ exam });
   await omar.service(examService).publishExam({ exam, published: true });
-  const { exams: rows } = await omar.service(examService).exams({ published: true, month: month() });
+  const { exams: rows } = await omar.service(examService).exams({ published: true, month: thisMonth() });
   const row = rows.find(({ key }) => key === exam)!;
   assert.equal(row.sections.split(',').length, 1);
   assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
@@ -128,11 +129,11 @@ test('sections with a comma in their names stay whole; a paper without marks has
 
 test('a class without sections is called by its name alone', async () => {
   store.run("insert into subject_class(learning_subject, class) select 1, id from class where name = '10'");
-  const { key: exam } = await asha().addExam(form());
+  const { key: exam } = await asha().addExam(examFields());
   const ten = (await asha().classes({ exam })).classes.find(({ name }) => name === '10')!;
   const [subject] = (await asha().subjects({ schoolClass: ten.key })).subjects;
   await asha().addPart({ exam, schoolClass: ten.key, subject: subject!.key });
-  const row = (await asha().exams({ published: false, month: month() })).exams.find(({ key }) => key === exam)!;
+  const row = (await asha().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.equal(row.places, '10');
   assert.equal((await asha().classes({ exam })).parts[0]?.places, '');
   store.run("delete from subject_class where class in (select id from class where name = '10')");
@@ -140,7 +141,7 @@ test('a class without sections is called by its name alone', async () => {
 
 test('a student of two batches sits an exam once', async () => {
   const omar = actAs('9000000009').service(examService);
-  const { key: exam } = await omar.addExam(form());
+  const { key: exam } = await omar.addExam(examFields());
   const schoolClass = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
   const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
   await omar.addPart({ exam, schoolClass: schoolClass.key, subject: physics!.key });
@@ -160,38 +161,38 @@ test('a student of two batches sits an exam once', async () => {
     schoolClass: schoolClass.id,
   });
   assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
-  const own = rows.filter(({ name }) => name === 'Lena Voss');
-  assert.equal(own.length, 2);
+  const rowsOfLena = rows.filter(({ name }) => name === 'Lena Voss');
+  assert.equal(rowsOfLena.length, 2);
 
-  // Those of either batch find her among theirs.
+  // The list of each of her two batches has her.
   const sittings = actAs('9000000009').service(sittingService);
-  for (const { section } of own) {
+  for (const { section } of rowsOfLena) {
     const { students } = await sittings.sheets({ exam, section });
     assert.ok(students.some(({ name }) => name === 'Lena Voss'));
   }
-  // With her batch of the morning alone it is an exam of that one, with her alone one of both.
+  // While other students of the morning batch sit the exam, only that batch is listed. If Lena sits it alone, both are.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
-  const at = { exam, subject: physics!.id, schoolClass: schoolClass.id };
-  await omar.changePart({ ...at, sections: [evening!], students: [own[0]!.key] });
+  const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };
+  await omar.changePart({ ...partIds, sections: [evening!], students: [rowsOfLena[0]!.key] });
   assert.equal(await places(), 'Evening,Morning');
 });
 
-test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {
-  const exam = await addWhole(ravi(), '7');
-  await assert.rejects(asha().changeExam({ exam, ...form() }), refused(commonCodes.notAllowed));
+test('the author changes an exam while it is a draft; a colleague who manages the courses publishes it', async () => {
+  const exam = await addPublishable(ravi(), '7');
+  await assert.rejects(asha().changeExam({ exam, ...examFields() }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi().publishExam({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: true });
-  await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi().changeExam({ exam, ...examFields() }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi().publishResults({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: false });
   await assert.rejects(ravi().deleteExam({ exam }), refused(commonCodes.notAllowed));
-  await ravi().changeExam({ exam, ...form(), kind: 'practice' });
+  await ravi().changeExam({ exam, ...examFields(), kind: 'practice' });
   await ravi().publishExam({ exam, published: true });
 });
 
 test('an exam without questions or students is not published', async () => {
-  const { key: exam } = await asha().addExam(form());
+  const { key: exam } = await asha().addExam(examFields());
   const publish = () => asha().publishExam({ exam, published: true });
   await assert.rejects(publish(), refused(commonCodes.withReason));
   const { key: section } = await asha().addSection({ exam, name: 'Part A', remark: '', total: '' });

@@ -13,6 +13,7 @@ beforeEach(openDemo);
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const meera = () => actAs('9000000003');
 
+/** The marks sheet of a class as a teacher opens it. `subject` and `student` find an id by its name. */
 async function sheetOf(teacher: ActingPerson, className = '7 B') {
   const { groups } = await teacher.service(chatService).groups();
   const { key: group, type, branch } = groups.find(({ name }) => name === className)!;
@@ -63,13 +64,13 @@ test('a student of two courses reads which of them a result is of', async () => 
   const other = store.one<{ id: number; class: number }>(
     "select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'",
   )!;
-  const of = store.all<{ exam: number; subject: number }>(
+  const examSubjects = store.all<{ exam: number; subject: number }>(
     `select x.id exam, min(s.id) subject from term_exam x join subject s on s.class = x.class
      where x.class in (?, ?) group by x.id order by x.id`,
     lena().account.class,
     other.class,
   );
-  for (const { exam, subject } of of)
+  for (const { exam, subject } of examSubjects)
     store.addWithoutId('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
   assert.deepEqual(await exams(), ['Mock Test']);
   store.addWithoutId('enrolment', { account: Number(lena().account.id), class: other.class, section: other.id });
@@ -103,7 +104,8 @@ test('nobody changes what is published, or the marks of another branch', async (
   const { group, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
   const own = { group, subject: subject('English'), ids: [kiran], records: [] };
-  const save = (of = exam) => asha.service(markService).addMarks({ ...own, exam: of, marks: [50], absent: [false] });
+  const save = (examId = exam) =>
+    asha.service(markService).addMarks({ ...own, exam: examId, marks: [50], absent: [false] });
   const published = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
@@ -116,7 +118,7 @@ test('nobody changes what is published, or the marks of another branch', async (
     refused(commonCodes.withReason),
   );
 
-  // Both branches have a class 10 without sections.
+  // Both branches have a class 10 without sections, so only the student's branch tells whose marks these are.
   await save();
   const record = [exam, own.subject, kiran].join('-');
   const change = (who: ActingPerson) =>

@@ -30,7 +30,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   ] as const)
     await assert.rejects(submit(id, work, '9', kind), refused(commonCodes.notValid));
   await submit(drawing!.id, picture, '', 'colouring');
-  // A second phone still shows it.
+  // The student's second phone still shows the worksheet and hands it in again.
   await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
   assert.deepEqual(await list(), []);
 
@@ -86,9 +86,9 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
   const sheet = { group: place, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
-  const found = async (who: typeof asha) =>
+  const sheetsSeenBy = async (who: typeof asha) =>
     (await who.worksheets({ day: today(), group: place })).worksheets.filter(({ code }) => code === sheet.code);
-  // Another branch, which teaches the same class, has given it already.
+  // Another branch has the same class, and has given it the same worksheet already.
   const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
   const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
   store.run(
@@ -101,7 +101,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     creator,
   );
   await asha.giveWorksheet(sheet);
-  const [given] = await found(tara);
+  const [given] = await sheetsSeenBy(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
 
   const ravi = actAs('9000000002', ({ type }) => type === 'S').service(worksheetService);
@@ -121,13 +121,13 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
 
   const worksheet = given!.id;
   for (const deleted of [true, false, true]) await asha.deleteWorksheet({ worksheet, deleted });
-  assert.deepEqual(await found(tara), []);
-  // Somebody was still playing.
+  assert.deepEqual(await sheetsSeenBy(tara), []);
+  // The student was still doing the worksheet when it was taken back.
   await assert.rejects(
     tara.submitWorksheet({ worksheet, work: '2', stars: '10', kind: 'rounds' }),
     refused(commonCodes.withReason),
   );
   await asha.giveWorksheet(sheet);
   await assert.rejects(asha.deleteWorksheet({ worksheet, deleted: false }), refused(commonCodes.withReason));
-  assert.equal((await found(tara)).length, 1);
+  assert.equal((await sheetsSeenBy(tara)).length, 1);
 });

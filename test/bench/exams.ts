@@ -1,6 +1,6 @@
 /**
- * 300 students sit an exam: all start within one minute and answer every 5 seconds, as their phones do it. In the middle
- * the server is killed and comes back. Then each student's last answers must be there.
+ * 300 students sit an exam. All start within one minute and give an answer every 5 seconds. In the middle the server is
+ * killed and started again. At the end the server must have the last answers of each student.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -20,17 +20,23 @@ import { store } from '../../server/store/store.ts';
 import { startServer } from '../fixture.ts';
 
 const students = 300;
+/** All students start within so many milliseconds. */
 const startsWithin = 60_000;
-const every = 5000;
-const length = 90_000;
+/** Milliseconds from one answer of a student to the next. */
+const answerInterval = 5000;
+/** The length of the exam in milliseconds. */
+const examLength = 90_000;
 
-/** Students of 7 B who are signed in and sit the demo's practice. Answers its key and their cookies. */
+/**
+ * Adds students to 7 B who are signed in and sit the demo's practice exam. Returns the exam's key and the cookies of the
+ * students.
+ */
 function enrolAll(data: string) {
   store.open(data);
   const { id: exam, part } = store.one<{ id: number; part: number }>(
     "select e.id, p.id part from exam e join exam_part p on p.exam = e.id where e.title = 'Plants, practice'",
   )!;
-  const like = store.one<{ id: number }>(
+  const nina = store.one<{ id: number }>(
     "select a.id from account a join person p on p.id = a.person where p.phone = '9000000008'",
   )!.id;
   const cookies = store.transaction(() =>
@@ -41,13 +47,13 @@ function enrolAll(data: string) {
       const account = store.insert(
         "insert into account(person, branch, role, since) select ?, branch, 'S', 0 from account where id = ?",
         person,
-        like,
+        nina,
       );
       store.run(
         `insert into enrolment(account, academic_session, class, section)
          select ?, academic_session, class, section from enrolment where account = ?`,
         account,
-        like,
+        nina,
       );
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, true);
@@ -69,7 +75,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   let lost = 0;
 
   async function sit({ session, login }: (typeof cookies)[number], index: number) {
-    /** What a phone does: the same call with the same key until there is an answer. */
+    /** Like a phone, this sends the same call with the same key until the server answers. */
     async function call(path: string, service: string, method: string, args: unknown[]) {
       const headers = {
         'Content-Type': 'text/plain',
@@ -109,7 +115,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         return open(Math.min(2 * pause, 6000));
       }
     };
-    const end = Date.now() + length;
+    const end = Date.now() + examLength;
     await wait((index / students) * startsWithin);
     const questions = (await open()).questions;
     const given = new Map<string, string>();
@@ -119,17 +125,17 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       const began = Date.now();
       await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
       given.set(id, answer);
-      await wait(Math.max(every - (Date.now() - began), 0));
+      await wait(Math.max(answerInterval - (Date.now() - began), 0));
     }
     for (const { id, answer } of (await open()).questions) {
       if (given.has(id) && given.get(id) !== answer) lost++;
     }
   }
-  const killed = wait(length / 2).then(async () => {
+  const restarted = wait(examLength / 2).then(async () => {
     await server.stop();
     await server.start();
   });
-  await Promise.all([killed, ...cookies.map(sit)]);
+  await Promise.all([restarted, ...cookies.map(sit)]);
   await server.end();
   rmSync(data, { recursive: true, force: true });
   saves.sort((a, b) => a - b);
