@@ -1,4 +1,4 @@
-/** Papers that were opened on this phone: they are there again without a network, for as long as their time runs. */
+/** The phone keeps the papers that were opened on it. So students can go on without a network until the time is over. */
 
 import { replyFromBefore } from '../../../../contract/replies.ts';
 import type { Reply } from '../../../../contract/service.ts';
@@ -19,19 +19,19 @@ export function keepPaper(name: string, title: string, reply: object) {
 }
 
 /**
- * A paper as it was opened on this phone. Nothing when the server can be asked, or when the paper's time is over.
- * `shape` is the reply's in its table of methods.
+ * The reply with which a paper was opened on this phone earlier. Undefined if the server can be reached, or if the time
+ * of the paper is over. `shape` is the `reply` in the service's table of methods.
  */
 export async function keptPaper<R>(shape: R, name: string, ends: number): Promise<Reply<R> | undefined> {
-  const found = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);
-  if (!found) return undefined;
+  const kept = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);
+  if (!kept) return undefined;
   if (clock.now() >= ends) {
     say('By the clock of this phone the time is over. If that is wrong, connect to the internet to go on.');
     return undefined;
   }
-  return replyFromBefore(shape, found.reply);
+  return replyFromBefore(shape, kept.reply);
 }
-/** What this phone knows of the answers to a kept paper. */
+/** The answers that this phone has for a kept paper, by the question. */
 export async function keptAnswers(questions: readonly string[]) {
   const answers = await Promise.all(questions.map(question => readAnswer(question)));
   return new Map(answers.flatMap((answer): [string, Entry][] => (answer ? [[answer.question, answer]] : [])));

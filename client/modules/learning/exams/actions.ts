@@ -1,6 +1,6 @@
 /**
- * The menu of an exam. Its author changes it while it is a draft, those who publish exams decide on the rest, and
- * everybody who writes exams can copy it.
+ * The menu of an exam. The author can change the exam while it is a draft. Colleagues who publish exams also publish the
+ * results, and everybody who writes exams can copy one.
  */
 import { text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
@@ -18,34 +18,36 @@ import { openParticipants } from './participants.ts';
 import { openPreview } from './preview.ts';
 import { exams, isAuthor, serverClock, titleOf } from './staff.ts';
 
-/** The list in which the exam stands. */
+/** The list of exams from which the menu is opened. */
 interface List {
+  /** Whether the list shows drafts, not published exams. */
   isDraft: boolean;
-  /** Whether the caller writes exams, and publishes them. */
+  /** Whether this account may write exams. */
   writes: boolean;
+  /** Whether this account may publish exams. */
   publishes: boolean;
   reload(): unknown;
-  /** Reads the list anew, and opens the paper of one of them. */
+  /** Reloads the list and opens the paper of the exam with this key. */
   showPaper(exam: string): unknown;
-  /** Opens the drafts of a day's month. */
+  /** Shows the drafts of the month in which a day lies. */
   showDraft(day: string): unknown;
 }
-const sure = 'Are you sure ?';
-const sureThoughRunning =
+const areYouSure = 'Are you sure ?';
+const areYouSureWhileRunning =
   'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
 export function openOptions(exam: ExamRow, list: List) {
   const { isDraft, writes, reload, showPaper, showDraft } = list;
   const { key, results, rechecks, marksHidden } = exam;
-  // Everybody publishes practices.
+  // Anybody may publish a practice.
   const publishes = list.publishes || exam.kind === 'practice';
   const isRunning = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
-  /** An entry that asks, sends the call and reads the list anew. */
-  const item = (
+  /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
+  const confirmedItem = (
     label: string,
     call: () => Promise<unknown>,
-    { done = texts.updated as string, confirm = sure, after = reload } = {},
+    { done = texts.updated as string, confirm = areYouSure, after = reload } = {},
   ): MenuItem => ({
     label,
     confirm,
@@ -54,37 +56,40 @@ export function openOptions(exam: ExamRow, list: List) {
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
-  // Somebody who then publishes the exam again with the same message wants to tell the students once more.
+  // If the exam is then published again with the same message, the students are to be told once more. With `takesBack`
+  // that call counts as a new one, not as a repetition.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
   const setResults = () => exams.publishResults({ published: !results, exam: key });
   const setRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
   const hideMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
   const resultsItem = results
-    ? item('Unpublish Result', setResults)
-    : item('Publish Result', setResults, { confirm: isRunning ? sureThoughRunning : sure });
+    ? confirmedItem('Unpublish Result', setResults)
+    : confirmedItem('Publish Result', setResults, { confirm: isRunning ? areYouSureWhileRunning : areYouSure });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
       mayChange && { label: 'Edit', run: () => changeExam(exam, showDraft) },
       writes &&
-        item('Duplicate', () => exams.copyExam({ exam: key }, unwritten), { after: () => showDraft(exam.startDay) }),
+        confirmedItem('Duplicate', () => exams.copyExam({ exam: key }, unwritten), {
+          after: () => showDraft(exam.startDay),
+        }),
       mayChange && {
         label: 'Add/Edit Participant',
         run: () => openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload())),
       },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
-      isDraft && publishes && item('Publish & Lock', publish),
-      !isDraft && publishes && item('UnPublish', takeBack),
+      isDraft && publishes && confirmedItem('Publish & Lock', publish),
+      !isDraft && publishes && confirmedItem('UnPublish', takeBack),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
       !isDraft && publishes && resultsItem,
-      !isDraft && publishes && item(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', setRechecks),
+      !isDraft && publishes && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', setRechecks),
       !isDraft && { label: 'Notify', ...notify },
-      mayChange && item(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
+      mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
       mayChange &&
         writes &&
         !exam.locked && {
-          ...item('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
+          ...confirmedItem('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
           danger: true,
         },
     ],

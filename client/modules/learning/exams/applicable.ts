@@ -1,4 +1,4 @@
-/** Which students of a class sit an exam: chosen by hand, by section or by formula. */
+/** The screen on which a teacher chooses the students of a class who sit an exam: by hand, by section or by formula. */
 import { html } from 'lit-html';
 import { readSections } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -16,37 +16,39 @@ type Section = ReturnType<typeof readSections>[number];
 interface Choice {
   sections: readonly Section[];
   students: readonly Student[];
-  /** The ids of the sections that are chosen. */
+  /** The ids of the chosen sections. */
   picked: ReadonlySet<string>;
-  /** The keys of the students who are chosen, and of those who sit the exam as it is saved. */
+  /** The keys of the students whose boxes are ticked. */
   ticked: ReadonlySet<string>;
+  /** The keys of the students who sit the exam according to the server. */
   saved: ReadonlySet<string>;
   formula: string;
 }
-/** Chosen in the place of a formula. */
+/** The value of `formula` when none is chosen. */
 const noFormula = 'N';
 
 /**
- * The sections of a part's class. `known`: that class, where the caller may add it; else there are those that sit the
- * exam.
+ * The sections of a part's class. `schoolClass` is undefined if this account may not add the class to an exam: then only
+ * the sections that sit the exam already are known.
  */
-function sectionsOf({ sections, places, className }: Part, known: Class | undefined): Section[] {
-  if (known) return readSections(known.sections);
+function sectionsOf({ sections, places, className }: Part, schoolClass: Class | undefined): Section[] {
+  if (schoolClass) return readSections(schoolClass.sections);
   const names = namesIn(places);
   return sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || className }] : []));
 }
 const isChanged = ({ ticked, saved }: Choice) => ticked.size !== saved.size || [...ticked].some(key => !saved.has(key));
 const studentsIn = ({ students }: Choice, { id }: Section) => students.filter(({ section }) => section === id);
 
-/** Ticks those whom sections and formula name. Ticks that were made by hand are lost. */
-function tickAll(choice: Choice) {
+/** Ticks the students of the chosen sections who match the formula. Ticks that were made by hand are lost. */
+function tickByChoice(choice: Choice) {
   const { picked, formula, sections } = choice;
-  const isMeant = (_: Student, place: number) => formula === noFormula || isInSet(formula, place);
+  const isInFormula = (_: Student, index: number) => formula === noFormula || isInSet(formula, index);
   const chosenSections = sections.filter(({ id }) => picked.has(id));
-  const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(isMeant));
+  const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(isInFormula));
   choice.ticked = new Set(students.map(({ key }) => key));
 }
-const flipped = (all: ReadonlySet<string>, key: string) =>
+/** A set without a key that it had, or with one that it did not have. */
+const toggled = (all: ReadonlySet<string>, key: string) =>
   new Set(all.has(key) ? [...all].filter(one => one !== key) : [...all, key]);
 function tickSection(choice: Choice, students: readonly Student[], on: boolean) {
   const ticked = new Set(choice.ticked);
@@ -57,7 +59,7 @@ function tickSection(choice: Choice, students: readonly Student[], on: boolean) 
   choice.ticked = ticked;
 }
 
-const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>
+const checkbox = (label: string, on: boolean, change: (on: boolean) => unknown) =>
   html`<input type="checkbox" aria-label=${label} .checked=${on}
     @change=${(event: Event) => change(ticked(event))}>`;
 function sectionList(choice: Choice, section: Section) {
@@ -65,19 +67,19 @@ function sectionList(choice: Choice, section: Section) {
   if (!students.length) return '';
   const { name } = section;
   const all = students.every(({ key }) => choice.ticked.has(key));
-  const row = ({ key, name, admission }: Student, at: number) => html`<li><label class="row">
-    <span class="count">${at + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
-    ${box(name, choice.ticked.has(key), () => {
-      choice.ticked = flipped(choice.ticked, key);
+  const row = ({ key, name, admission }: Student, index: number) => html`<li><label class="row">
+    <span class="count">${index + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
+    ${checkbox(name, choice.ticked.has(key), () => {
+      choice.ticked = toggled(choice.ticked, key);
     })}</label></li>`;
-  return html`<label class="section">Section ${name}${box(`All of section ${name}`, all, on => tickSection(choice, students, on))}</label>
+  return html`<label class="section">Section ${name}${checkbox(`All of section ${name}`, all, on => tickSection(choice, students, on))}</label>
     <ul class="list" aria-label="Section ${name}">${students.map(row)}</ul>`;
 }
 function choiceView(choice: Choice) {
   const { sections, picked, formula, ticked } = choice;
   const flip = (id: string) => {
-    choice.picked = flipped(picked, id);
-    tickAll(choice);
+    choice.picked = toggled(picked, id);
+    tickByChoice(choice);
   };
   return html`
     <div class="form">
@@ -90,17 +92,17 @@ function choiceView(choice: Choice) {
         chosen: formula,
         choose(formula) {
           choice.formula = formula;
-          tickAll(choice);
+          tickByChoice(choice);
         },
       })}</label>
       <b role="status">Applicable Students (${ticked.size} Students)</b></div>
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
-/** `known`: the part's class, where the caller may add it. */
-export async function chooseStudents(part: Part, known: Class | undefined) {
+/** `schoolClass` is the part's class, or undefined if this account may not add the class to an exam. */
+export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
   const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
-  const sections = sectionsOf(part, known);
+  const sections = sectionsOf(part, schoolClass);
   async function read() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
     const students = (await ask(call, { cover: true }))?.students;
@@ -129,7 +131,7 @@ export async function chooseStudents(part: Part, known: Class | undefined) {
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),
-    // When the reply to a save was lost, this tells what is saved: only the rest is a change.
+    // If the reply to a save was lost, this finds out who is saved, so that only other ticks count as unsaved.
     refresh: async () => Object.assign(choice, await read()),
     view: () => choiceView(choice),
   });

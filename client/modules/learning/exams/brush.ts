@@ -1,12 +1,13 @@
-/** What a teacher draws with, and the strokes on a photo. Until they are saved the photo itself stays as it was. */
+/** The brush with which a teacher draws on the photo of an answer, and the strokes on the photo. */
 
-/** The colours along the slider, from 0 to 100. */
+/** The colours along the slider, at equal distances. */
 const palette = ['000000', 'ffffff', 'ff5a1f', 'ffd400', '9be000', '1fa83a', '19c8d8', '2457e6', 'ff5ab0', 'ff2d2d'];
-export const track = `linear-gradient(to right, ${palette.map(colour => `#${colour}`).join()})`;
-export function colourAt(place: number) {
-  const position = (place / 100) * (palette.length - 1);
+export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#${colour}`).join()})`;
+/** The colour at a position of the slider from 0 to 100, as "#ff5a1f". Between two colours of the palette it is a mix. */
+export function colourAt(sliderValue: number) {
+  const position = (sliderValue / 100) * (palette.length - 1);
   const [before = '', after = before] = palette.slice(Math.floor(position), Math.floor(position) + 2);
-  /** Red, green and blue begin at 0, 2 and 4. */
+  /** The red part of "ff5a1f" starts at 0, the green one at 2, the blue one at 4. */
   const part = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);
   const mixed = [0, 2, 4].map(start => {
     const difference = part(after, start) - part(before, start);
@@ -15,8 +16,8 @@ export function colourAt(place: number) {
   return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`;
 }
 
+/** The positions of the three sliders, from 0 to 100. */
 export interface Brush {
-  /** The three sliders, from 0 to 100. */
   colour: number;
   size: number;
   opacity: number;
@@ -25,7 +26,9 @@ export const brushes = {
   Pen: { size: 30, opacity: 100 },
   Highlighter: { size: 60, opacity: 30 },
 } as const;
+/** The width of a stroke, at most 50 pixels. */
 export const widthOf = ({ size }: Brush) => Math.floor((50 * size) / 100);
+/** The colour of a stroke with its opacity, "#ff5a1f4c". */
 export const inkOf = ({ colour, opacity }: Brush) =>
   colourAt(colour) +
   Math.floor((opacity / 100) * 255)
@@ -37,24 +40,25 @@ export interface Stroke {
   width: number;
   points: readonly (readonly [x: number, y: number])[];
 }
-/** So many steps can be undone. */
+/** The number of steps that can be undone. */
 const undoSteps = 15;
-export const remember = <State>(history: readonly State[], state: State) => [...history, state].slice(-undoSteps);
+/** Adds a state to the history of steps. The oldest one is dropped when there are too many. */
+export const withStep = <State>(history: readonly State[], state: State) => [...history, state].slice(-undoSteps);
 
 type Photo = CanvasImageSource & { width: number; height: number };
-/** Draws the photo, turned by so many degrees, with its strokes: the canvas becomes as large as that. */
-export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly Stroke[], turned: number) {
+/** Draws a photo and its strokes, rotated by `degrees`. The canvas gets the size of the rotated photo. */
+export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly Stroke[], degrees: number) {
   const { width, height } = photo;
-  const isOnItsSide = turned % 180 !== 0;
+  const isOnItsSide = degrees % 180 !== 0;
   const size = isOnItsSide ? { width: height, height: width } : { width, height };
   if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size);
   const context = canvas.getContext('2d')!;
   context.setTransform(1, 0, 0, 1, size.width / 2, size.height / 2);
-  context.rotate((turned * Math.PI) / 180);
+  context.rotate((degrees * Math.PI) / 180);
   context.translate(-width / 2, -height / 2);
   context.drawImage(photo, 0, 0);
   for (const { ink, width, points } of strokes) {
-    // The whole line is drawn at once: else a translucent one would be darker at each point.
+    // A line is drawn in one go. If its parts overlapped, a translucent line would be darker at each point.
     context.beginPath();
     for (const [x, y] of points) context.lineTo(x, y);
     const opaque = ink.endsWith('ff');
@@ -67,11 +71,11 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
     context.stroke();
   }
 }
-/** Where on the photo a finger is. */
+/** The point of the photo under a finger, however the photo is rotated and zoomed. */
 export function pointAt(canvas: HTMLCanvasElement, { clientX, clientY }: { clientX: number; clientY: number }) {
-  const place = canvas.getBoundingClientRect();
-  const x = ((clientX - place.left) / place.width) * canvas.width;
-  const y = ((clientY - place.top) / place.height) * canvas.height;
+  const box = canvas.getBoundingClientRect();
+  const x = ((clientX - box.left) / box.width) * canvas.width;
+  const y = ((clientY - box.top) / box.height) * canvas.height;
   const point = canvas.getContext('2d')!.getTransform().inverse().transformPoint({ x, y });
   return [point.x, point.y] as const;
 }

@@ -1,4 +1,4 @@
-/** Who sat an exam, how far the answers are checked, and the figures of a class. */
+/** The list of the students who sit an exam, with their scores. From here a teacher checks answers and frees devices. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import {
@@ -22,20 +22,23 @@ import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
 import { serverClock, sittings, titleOf } from './staff.ts';
 
-/** The screen's state: an exam, and the students of a section who sit it. */
-const openList = (exam: ExamRow) => ({
+/** The state of the screen. */
+const createChecking = (exam: ExamRow) => ({
   exam,
+  /** The students of the chosen section. */
   answers: createReading<readonly CheckingRow[]>(),
   state: store({
+    /** The id of the chosen section, or `allSections`; empty until one is chosen. */
     section: '',
+    /** Whether the table shows times instead of scores. */
     times: false,
-    /** Whose device was freed since the list came. */
+    /** The keys of students whose devices were freed after the list was loaded. */
     freed: new Set<string>(),
   }),
 });
-type Open = ReturnType<typeof openList>;
+type Checking = ReturnType<typeof createChecking>;
 
-function choose({ exam, answers, state }: Open, section: string) {
+function loadSection({ exam, answers, state }: Checking, section: string) {
   state.section = section;
   return answers.open(async () => {
     const reply = await ask(sittings.sheets({ exam: exam.key, section }), { cover: true });
@@ -44,7 +47,7 @@ function choose({ exam, answers, state }: Open, section: string) {
   });
 }
 
-async function free(open: Open, { key, name }: CheckingRow) {
+async function freeDevice(checking: Checking, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sitting: key }), { cover: true });
   if (!reply) return;
   const [held] = reply.devices;
@@ -54,21 +57,28 @@ async function free(open: Open, { key, name }: CheckingRow) {
     `Login Time - ${hourText(held.login)}`,
   ];
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await clear(open, key, 'keep');
+  if (await showConfirm(question)) await clearDevice(checking, key, 'keep');
 }
-async function startAnew(open: Open, row: CheckingRow) {
+async function startAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared ? lost : `Start anew: ${name}`, true))) return;
   let isOutdated = false;
-  await clear(open, key, 'reset', progressText(row), () => {
+  await clearDevice(checking, key, 'reset', progressText(row), () => {
     isOutdated = true;
   });
-  // The student has answered since the list came: the teacher is asked again, with what would be lost now.
-  const newer = isOutdated && (await open.answers.refresh()) && open.answers.value?.find(one => one.key === key);
-  if (newer) await startAnew(open, newer);
+  // The student has answered since the list was loaded. The teacher is asked again, with the new number of answers.
+  const newer =
+    isOutdated && (await checking.answers.refresh()) && checking.answers.value?.find(one => one.key === key);
+  if (newer) await startAnew(checking, newer);
 }
-async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', seen = '', outdated = () => {}) {
+async function clearDevice(
+  { state }: Checking,
+  key: string,
+  answers: 'keep' | 'reset',
+  seen = '',
+  outdated = () => {},
+) {
   const call = sittings.freeDevice({ sitting: key, answers, seen });
   if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: outdated } }))
     state.freed = new Set([...state.freed, key]);
@@ -77,25 +87,25 @@ async function clear({ state }: Open, key: string, answers: 'keep' | 'reset', se
 const timeOf = (time: string | null) => (time ? hourText(toDeviceTime(time)) : '');
 const minutesText = ({ started, ended }: CheckingRow) =>
   started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
-/** "7.5/10"; the total of a paper without marks is left out. */
+/** "7.5/10", or "0" if the paper gives no marks at all. */
 const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
 
-/** Frees the device that holds the exam, or starts the exam anew for a student whom no device holds. */
-function deviceButton(open: Open, row: CheckingRow) {
-  if (open.state.freed.has(row.key)) return '';
+/** The button that frees the student's device, or starts the exam anew if it is not open on any device. */
+function deviceButton(checking: Checking, row: CheckingRow) {
+  if (checking.state.freed.has(row.key)) return '';
   if (row.holds) {
     return html`<button class="quiet" aria-label="Clear Device of ${row.name}"
-      @click=${() => free(open, row)}>Clear Device</button>`;
+      @click=${() => freeDevice(checking, row)}>Clear Device</button>`;
   }
-  const isOver = serverClock.now() >= endOf(open.exam);
+  const isOver = serverClock.now() >= endOf(checking.exam);
   if (isOver) return '';
-  return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(open, row)}>Reset</button>`;
+  return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(checking, row)}>Reset</button>`;
 }
 
-function table(open: Open, rows: readonly CheckingRow[]) {
-  const { exam, state } = open;
+function table(checking: Checking, rows: readonly CheckingRow[]) {
+  const { exam, state } = checking;
   const { appeared, average, most, least, best, lowest } = statistics(rows);
-  const look = (row: CheckingRow) => {
+  const classOf = (row: CheckingRow) => {
     if (row === best) return 'is-good';
     if (row === lowest) return 'is-bad';
     return row.answered ? 'has-answered' : 'is-away';
@@ -103,10 +113,10 @@ function table(open: Open, rows: readonly CheckingRow[]) {
   const tools = (row: CheckingRow) =>
     html`<button class="chip" aria-pressed=${row.holds} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
-      ${deviceButton(open, row)}`;
+      ${deviceButton(checking, row)}`;
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
   const who = (row: CheckingRow) =>
-    html`<span class=${look(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
+    html`<span class=${classOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
       row.late ? html` <small class="tag warn">${row.late} late</small>` : ''
     }`;
   return html`
@@ -129,15 +139,15 @@ function table(open: Open, rows: readonly CheckingRow[]) {
         : noRows('people', { text: 'No students in this section' })
     }`;
 }
-/** The sections of the exam, each with the label of its class. */
+/** The sections that sit the exam, with names such as "7 - B". */
 const sectionsOf = ({ sections, places }: ExamRow) => {
   const labels = namesIn(places);
   return readSections(sections).map(({ id, name }, index) => ({ id, name: labels[index] ?? name }));
 };
-/** `afterLeaving` reads the list of exams anew: marks may have been given. */
+/** `afterLeaving` reloads the list of exams, which shows how many students' answers are checked. */
 export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
-  const open = openList(exam);
-  const { answers, state } = open;
+  const checking = createChecking(exam);
+  const { answers, state } = checking;
   const refresh = () => state.section && answers.refresh();
   go({
     title: titleOf(exam),
@@ -149,7 +159,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         label: 'Class',
         options: [{ value: allSections, label: 'All' }, ...optionsOf(sectionsOf(exam))],
         chosen: state.section,
-        choose: section => choose(open, section),
+        choose: section => loadSection(checking, section),
         empty: state.section ? undefined : 'Select',
       })}</label>
         ${labelledSwitch('Check Time', state.times, () => {
@@ -157,10 +167,10 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         })}</div>
       ${
         state.section
-          ? answers.view(rows => table(open, rows))
+          ? answers.view(rows => table(checking, rows))
           : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
-    // Marks may have been saved on the screen above.
+    // The teacher may have saved marks on the screen of a student's answers, which opens over this one.
     refresh,
     afterLeaving: () => {
       void afterLeaving();

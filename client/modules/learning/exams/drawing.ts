@@ -1,4 +1,4 @@
-/** The photos of one answer, full screen: they can be turned and drawn on, and the student's own comes back. */
+/** The photos of an answer, full screen. A teacher can rotate them, draw on them, and restore the student's original. */
 import 'photoswipe/style.css';
 import './drawing.css';
 import { html } from 'lit-html';
@@ -13,23 +13,25 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, leaveUnsaved, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
-import { type Brush, brushes, inkOf, paint, pointAt, remember, type Stroke, track, widthOf } from './brush.ts';
+import { type Brush, brushes, colourTrack, inkOf, paint, pointAt, type Stroke, widthOf, withStep } from './brush.ts';
 import { sittings } from './staff.ts';
 
 interface Answer {
   sheet: string;
   question: string;
-  /** Hears of the answer's new list of photos. */
+  /** Called with the new list of photos after one of them was replaced. */
   changed(files: string): unknown;
 }
 type Kind = keyof typeof brushes | 'Custom';
 const state = store({
   answer: {} as Answer,
   photos: [] as readonly Attachment[],
+  /** The index of the photo on view. */
   at: 0,
-  turned: 0,
+  /** In degrees, clockwise. */
+  rotation: 0,
   strokes: [] as readonly Stroke[],
-  /** The strokes before each step that can be undone. */
+  /** The strokes as they were before each step that can be undone. */
   history: [] as readonly (readonly Stroke[])[],
   isDrawing: false,
   isBrushOpen: false,
@@ -38,30 +40,31 @@ const state = store({
 });
 const current = () => state.photos[state.at]!;
 
-/* The photo lies in a gallery that zooms and moves it; with the pen in hand it keeps still. */
+/* The photo is drawn on a canvas. A gallery lets people zoom and move it, except while they draw. */
 let canvas = document.createElement('canvas');
 let photo: ImageBitmap | undefined;
 let gallery: PhotoSwipe | undefined;
+/** The element in which the gallery is shown. */
 let stage: Element | undefined;
-const place = (element?: Element) => {
+const setStage = (element?: Element) => {
   stage = element;
 };
 
-const repaint = () => photo && paint(canvas, photo, state.strokes, state.turned);
-function draw(strokes: readonly Stroke[]) {
+const repaint = () => photo && paint(canvas, photo, state.strokes, state.rotation);
+function showStrokes(strokes: readonly Stroke[]) {
   state.strokes = strokes;
   repaint();
 }
-const keepState = () => {
-  state.history = remember(state.history, state.strokes);
+const rememberStrokes = () => {
+  state.history = withStep(state.history, state.strokes);
 };
 /**
- * Draws what a finger or a pen does. A palm may lie on the photo before the pen comes, and lift while the pen draws:
- * each has an id of its own.
+ * Draws a stroke where a finger or a pen moves. Only one pointer draws at a time, and a pen goes before a finger: a palm
+ * often touches the photo before the pen does, and may lift while the pen still draws.
  */
-function drawWith(surface: HTMLCanvasElement) {
+function listenToPointers(surface: HTMLCanvasElement) {
   let before: readonly Stroke[] = [];
-  /** What draws now. */
+  /** The finger or pen that draws at present. */
   let pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
   surface.addEventListener('pointerdown', event => {
     const { pointerId, pointerType } = event;
@@ -70,17 +73,20 @@ function drawWith(surface: HTMLCanvasElement) {
     event.stopPropagation();
     surface.setPointerCapture(pointerId);
     if (!pointer) {
-      keepState();
+      rememberStrokes();
       before = state.strokes;
     }
     pointer = { pointerId, pointerType };
-    draw([...before, { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] }]);
+    showStrokes([
+      ...before,
+      { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] },
+    ]);
   });
   surface.addEventListener('pointermove', event => {
     const stroke = state.strokes.at(-1);
     if (!stroke || event.pointerId !== pointer?.pointerId) return;
     event.stopPropagation();
-    draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
+    showStrokes([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
   for (const end of ['pointerup', 'pointercancel'] as const) {
     surface.addEventListener(end, ({ pointerId }) => {
@@ -94,7 +100,7 @@ function showCanvas() {
   gallery = undefined;
   if (!photo || !(stage instanceof HTMLElement)) return;
   canvas = document.createElement('canvas');
-  drawWith(canvas);
+  listenToPointers(canvas);
   repaint();
   const frame = stage;
   const viewer = new PhotoSwipe({
@@ -129,14 +135,14 @@ function showCanvas() {
   });
   viewer.addFilter('isContentZoomable', () => true);
   viewer.init();
-  // The gallery is a part of this screen, no dialog over it.
+  // For people with screen readers: the gallery is a part of this screen, not a dialog over it.
   viewer.element?.removeAttribute('role');
   viewer.setScrollOffset(0, frame.getBoundingClientRect().top);
   gallery = viewer;
 }
-async function load() {
+async function loadPhoto() {
   const { id } = current();
-  Object.assign(state, { turned: 0, strokes: [], history: [], isBrushOpen: false });
+  Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   photo = undefined;
   const answer = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
   const found = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
@@ -145,44 +151,46 @@ async function load() {
   if (found) showCanvas();
   else say('This picture could not be loaded.');
 }
+/** Opens the photos of an answer, first the one with the index `at`. */
 export function openPhotos(photos: readonly Attachment[], at: number, answer: Answer) {
   Object.assign(state, { answer, photos, at, isDrawing: false });
   go(screen);
-  void load();
+  void loadPhoto();
 }
 
-const isChanged = () => state.strokes.length > 0 || state.turned > 0;
+const isChanged = () => state.strokes.length > 0 || state.rotation > 0;
 const mayLeave = () => leaveUnsaved(isChanged);
-async function move(by: 1 | -1) {
+async function showNeighbour(step: 1 | -1) {
   const { length } = state.photos;
   if (length < 2 || !(await mayLeave())) return;
-  state.at = (state.at + by + length) % length;
-  await load();
+  state.at = (state.at + step + length) % length;
+  await loadPhoto();
 }
-function turn(by: 90 | 270) {
-  state.turned = (state.turned + by) % 360;
+function rotate(degrees: 90 | 180 | 270) {
+  state.rotation = (state.rotation + degrees) % 360;
   showCanvas();
 }
-function cancel() {
-  keepState();
-  draw([]);
-  if (state.turned) turn((360 - state.turned) as 90);
+function removeChanges() {
+  rememberStrokes();
+  showStrokes([]);
+  if (state.rotation) rotate((360 - state.rotation) as 90 | 180 | 270);
 }
 function undo() {
   const before = state.history.at(-1);
   if (!before) return;
   state.history = state.history.slice(0, -1);
-  draw(before);
+  showStrokes(before);
 }
 
-/** Puts another photo in the place of the one on view. */
-async function replace(id: string, size = current().size) {
+/** Replaces the photo on view with another file. */
+async function showReplacement(id: string, size = current().size) {
   const { answer, at } = state;
   state.photos = state.photos.map((one, index) => (index === at ? { ...one, id, size } : one));
   state.isDrawing = false;
   answer.changed(toStoredList(state.photos));
-  await load();
+  await loadPhoto();
 }
+/** Uploads the photo with its drawing. Returns the id of the new file, or undefined if that failed. */
 async function send() {
   const { sheet, question } = state.answer;
   const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: current().id, sheet, question });
@@ -193,7 +201,7 @@ async function send() {
 async function save() {
   if (!photo) return;
   const id = await ask(send(), { cover: true });
-  if (id) await replace(id);
+  if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
 }
 const warning = `Revert to Original
@@ -204,31 +212,32 @@ async function revert() {
   if (!(await showConfirm(warning, true))) return;
   const { sheet, question } = state.answer;
   const reply = await ask(sittings.restorePhoto({ file: current().id, sitting: sheet, question }));
-  if (reply) await replace(reply.file);
+  if (reply) await showReplacement(reply.file);
 }
 
-const slider = (label: string, name: keyof Brush, least = 0, look = '') =>
-  html`<label><span>${label}</span><input type="range" min=${least} max="100" style="--track: ${look || 'var(--well)'}"
+const slider = (label: string, name: keyof Brush, minimum = 0, background = 'var(--well)') =>
+  html`<label><span>${label}</span><input type="range" min=${minimum} max="100" style="--track: ${background}"
     .value=${String(state.brush[name])} @input=${(event: Event) => {
       state.brush = { ...state.brush, [name]: Number(typed(event)) };
     }}></label>`;
 const kinds = ['Pen', 'Highlighter', 'Custom'] as const;
-function take(kind: Kind) {
+function chooseKind(kind: Kind) {
   state.kind = kind;
   if (kind !== 'Custom') state.brush = { ...state.brush, ...brushes[kind] };
 }
-const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, track)}
+const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, colourTrack)}
   <div class="choices" role="radiogroup" aria-label="Type">${kinds.map(
-    kind => html`<button role="radio" aria-checked=${kind === state.kind} @click=${() => take(kind)}>${kind}</button>`,
+    kind =>
+      html`<button role="radio" aria-checked=${kind === state.kind} @click=${() => chooseKind(kind)}>${kind}</button>`,
   )}</div>
   ${state.kind === 'Custom' ? [slider('Size', 'size', 15), slider('Opacity', 'opacity', 20)] : ''}</div>`;
 
 const tool = (label: string, drawing: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
   html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(drawing)}</button>`;
 const viewingTools = () => html`
-  ${tool('Rotate left', 'refresh', () => turn(270), 'mirrored')}
-  ${state.photos.length > 1 ? [tool('Previous', 'back', () => move(-1)), tool('Next', 'next', () => move(1))] : ''}
-  ${tool('Rotate right', 'refresh', () => turn(90))}
+  ${tool('Rotate left', 'refresh', () => rotate(270), 'mirrored')}
+  ${state.photos.length > 1 ? [tool('Previous', 'back', () => showNeighbour(-1)), tool('Next', 'next', () => showNeighbour(1))] : ''}
+  ${tool('Rotate right', 'refresh', () => rotate(90))}
   <button class="main" @click=${() => {
     state.isDrawing = true;
   }}>Draw</button>`;
@@ -238,7 +247,7 @@ const drawingTools = () => html`
   }}><i
     style="background:${inkOf(state.brush)}; height:${widthOf(state.brush) / 2 + 2}px"></i></button>
   ${tool('Undo', 'reply', undo)}
-  <button class="quiet" @click=${revert}>Original</button><button class="quiet" @click=${cancel}>Cancel</button>
+  <button class="quiet" @click=${revert}>Original</button><button class="quiet" @click=${removeChanges}>Cancel</button>
   <button class="main" @click=${save}>Save</button>`;
 
 const screen: Screen = {
@@ -248,7 +257,7 @@ const screen: Screen = {
   hasUnsaved: isChanged,
   async mayLeave() {
     if (!state.isDrawing) return mayLeave();
-    // The first step back only puts the pen away.
+    // While somebody draws, Back only ends the drawing and stays on this screen.
     state.isDrawing = false;
     state.isBrushOpen = false;
     return false;
@@ -257,7 +266,7 @@ const screen: Screen = {
     gallery?.destroy();
     gallery = undefined;
   },
-  view: () => html`<div class="photo" ${ref(place)}></div>
+  view: () => html`<div class="photo" ${ref(setStage)}></div>
     ${state.isDrawing && state.isBrushOpen ? brushPanel() : ''}
     <div class="tools" role="toolbar" aria-label="Photo">${state.isDrawing ? drawingTools() : viewingTools()}</div>`,
 };

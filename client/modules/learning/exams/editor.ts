@@ -1,4 +1,4 @@
-/** The paper of a draft: its author adds sections and questions, everybody else reads it. */
+/** The paper of a draft. Its author adds sections and questions; everybody else can only read it. */
 import { html } from 'lit-html';
 import { isStem, type Numbered, numbered } from '../../../../contract/paper.ts';
 import { digits, text } from '../../../../contract/rules.ts';
@@ -19,12 +19,12 @@ export interface Paper {
   sections: readonly SectionRow[];
   questions: readonly QuestionRow[];
 }
-/** A paper that is open; it is read anew after each change. */
+/** The paper on view. */
 interface OpenPaper extends Paper {
+  /** Loads the paper again. Returns false if that failed. */
   reload(): Promise<boolean>;
 }
-const holdsStem = ({ questions }: Paper, { id }: SectionRow) =>
-  questions.some(one => one.section === id && isStem(one));
+const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([
   { name: 'name', label: 'Section', placeholder: 'Section Name', rule: text(1, 100) },
@@ -55,7 +55,7 @@ function addSection(paper: OpenPaper) {
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
       const made = await ask(call, { done: texts.created, failed: reload });
-      // The section is saved, whether or not the paper can be read now: a form that stayed filled would be sent twice.
+      // The section is saved even if the paper can't be reloaded now. If the form stayed filled, it would be sent twice.
       if (made) await reload();
       return made;
     },
@@ -87,7 +87,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(section) },
-        !holdsStem(paper, section) && deletion(() => exams.deleteSection({ section: section.key })),
+        !hasStem(paper, section) && deletion(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -102,8 +102,8 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
       label,
     ),
   );
-/** What the paper's author has beside sections and questions. */
-const tools = (paper: OpenPaper) => ({
+/** The buttons beside sections and questions, which only the paper's author sees. */
+const authorTools = (paper: OpenPaper) => ({
   sectionTools: (section: SectionRow) => sectionTools(paper, section),
   tools: ({ question, label }: Numbered<QuestionRow>) => questionTools(paper, question, label),
   below: ({ question, label }: Numbered<QuestionRow>) =>
@@ -123,7 +123,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
     empty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>
       optionList(options, place => (place === correct ? { look: 'right', note: 'Correct' } : {})),
-    ...(mayChange ? tools(paper) : {}),
+    ...(mayChange ? authorTools(paper) : {}),
   })}`;
 }
 
@@ -145,7 +145,7 @@ export async function openPaper(exam: ExamRow) {
       mayChange
         ? [
             { label: 'Add Section', run: () => addSection(paper) },
-            // A question stands in a section.
+            // A question needs a section to which it belongs.
             ...(paper.sections.length
               ? [{ label: 'Add Question', run: () => addQuestion(paper, undefined, reload) }]
               : []),

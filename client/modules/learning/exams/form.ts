@@ -1,4 +1,4 @@
-/** When an exam is, and what it is called. */
+/** The form for the title, the kind and the times of an exam. */
 import { required, text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { flag } from '../../../../contract/wire.ts';
@@ -13,7 +13,7 @@ import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
 const tooSoon = 'The end must be after the start';
-/** The kind that was chosen last: who has just written a practice often writes another one. */
+/** The kind that was chosen last. A new exam starts with it, because teachers often write several practices in a row. */
 let lastKind = 'exam';
 const form = createForm([
   {
@@ -55,21 +55,19 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 1000) },
 ]);
-/** The first day as it was before a change. */
+/** The start date before its last change. */
 let startDayBefore = '';
-/**
- * Most exams end on the day on which they begin: the last day follows the first one until the person says otherwise.
- */
+/** Most exams end on the day on which they begin. So the end date follows the start date until it is set to another one. */
 function moveEndDay(startDay: string) {
   const { values } = form;
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;
   startDayBefore = startDay;
 }
-const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
+const common = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
-const entered = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
+const callValues = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
-/** `showDraft` opens the list where the exam of a day stands, `showPaper` its paper. */
+/** `showDraft` shows the drafts of the month in which a day lies, `showPaper` opens the paper of an exam. */
 export function addExam(
   reload: () => unknown,
   showDraft: (day: string) => unknown,
@@ -77,21 +75,21 @@ export function addExam(
 ) {
   form.begin('exam new');
   startDayBefore = form.values.startDay;
-  let made: { key: string; day: string } | undefined;
+  let added: { key: string; day: string } | undefined;
   go(
     formScreen({
-      ...looks,
+      ...common,
       keepsDraft: true,
       closesAfterSave: true,
       async save(values) {
-        const reply = await ask(exams.addExam(entered(values), form), { done: texts.created, failed: reload });
-        made = reply && { key: reply.key, day: values.startDay };
-        return made;
+        const reply = await ask(exams.addExam(callValues(values), form), { done: texts.created, failed: reload });
+        added = reply && { key: reply.key, day: values.startDay };
+        return added;
       },
       // The next screen asks who sits the exam; it opens over the list.
       afterLeaving() {
-        if (!made) return;
-        const { key, day } = made;
+        if (!added) return;
+        const { key, day } = added;
         void showDraft(day);
         void openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload()));
       },
@@ -106,10 +104,10 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
   startDayBefore = form.values.startDay;
   go(
     formScreen({
-      ...looks,
+      ...common,
       editsRecord: true,
       async save(values) {
-        const call = exams.changeExam({ exam: exam.key, ...entered(values) });
+        const call = exams.changeExam({ exam: exam.key, ...callValues(values) });
         const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) void showDraft(values.startDay);
         return saved;

@@ -1,4 +1,4 @@
-/** The answers of one student, to be marked question by question. */
+/** The answers of one student, which a teacher marks question by question. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { readStoredList } from '../../../../contract/attachments.ts';
@@ -26,37 +26,36 @@ import { openVersions } from './versions.ts';
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
 type Tab = (typeof tabs)[number];
 type Answer = CheckedAnswer;
-/** The answers of one student. */
 interface Sheet {
   answers: readonly Answer[];
   mayMark: boolean;
   tab: Tab;
-  /** What is wrong with marks that were to be saved, by question. */
+  /** Why the marks of a question can't be saved, by the question's id. */
   problems: Readonly<Record<string, string | undefined>>;
-  /** The questions of the tab, as it was opened: one that is marked meanwhile stays in sight. */
+  /** The ids of the questions on the tab. They are set when it is opened, so that a marked question doesn't vanish. */
   shown: ReadonlySet<string>;
 }
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
-  const later = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
+  const sayWhen = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
   const call = sittings.sheet({ exam: exam.key, student: row.student });
-  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: later } });
+  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: sayWhen } });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });
-  choose(sheet, 'Unchecked');
+  openTab(sheet, 'Unchecked');
   go({ title: titleOf(exam), look: 'answers-given', full: true, view: () => view(sheet, row, sections) });
 }
-function choose(sheet: Sheet, tab: Tab) {
+function openTab(sheet: Sheet, tab: Tab) {
   const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');
-  const found = sheet.answers.filter(one => !isStem(one) && isShown(one));
-  Object.assign(sheet, { tab, shown: new Set(found.map(({ id }) => id)) });
+  const shownAnswers = sheet.answers.filter(one => !isStem(one) && isShown(one));
+  Object.assign(sheet, { tab, shown: new Set(shownAnswers.map(({ id }) => id)) });
 }
-const change = (sheet: Sheet, id: string, values: Partial<Answer>) => {
+const changeAnswer = (sheet: Sheet, id: string, values: Partial<Answer>) => {
   sheet.answers = sheet.answers.map(one => (one.id === id ? { ...one, ...values } : one));
 };
 
-/** Marks and remark that are not saved yet; they outlive the page. */
+/** The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone. */
 interface Entry {
   marks: string;
   remark: string;
@@ -66,63 +65,63 @@ const entryOf = (answer: Answer): Entry => {
   const draft = readDraft(draftOf(answer));
   return draft ? JSON.parse(draft) : { marks: String(answer.score ?? ''), remark: answer.remark };
 };
-function write(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
+function writeEntry(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
-  if (sheet.problems[answer.id]) check(sheet, answer);
+  if (sheet.problems[answer.id]) checkEntry(sheet, answer);
 }
 const remarkProblem = (remark: string) => checkRule(remark, text(0, limits.remark));
-/** Answers whether the marks can be saved, and shows why not. */
-function check(sheet: Sheet, answer: Answer) {
+/** Returns whether the marks can be saved. If not, the screen says why. */
+function checkEntry(sheet: Sheet, answer: Answer) {
   const { marks, remark } = entryOf(answer);
   const problem = marks ? remarkProblem(remark) : 'Please choose the marks';
   sheet.problems = { ...sheet.problems, [answer.id]: problem };
   return !problem;
 }
-async function save(sheet: Sheet, answer: Answer) {
-  if (!check(sheet, answer)) return;
+async function saveMarks(sheet: Sheet, answer: Answer) {
+  if (!checkEntry(sheet, answer)) return;
   const { marks, remark } = entryOf(answer);
   const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
-  change(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
+  changeAnswer(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }
 
-/** The marks that can be given, up to what the question is worth. */
-const scaleOf = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
+/** The marks that a teacher can choose for an answer, up to the question's maximum. */
+const possibleMarks = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
 const recheckNotice = html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`;
 function saveButton(sheet: Sheet, answer: Answer, label: string) {
   const isUnsaved = !!readDraft(draftOf(answer));
-  return html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(sheet, answer)}>Save Marks</button>
+  return html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => saveMarks(sheet, answer)}>Save Marks</button>
     ${isUnsaved ? html`<small>Not saved yet</small>` : ''}`;
 }
 function remarkField(sheet: Sheet, answer: Answer, label: string) {
   const { remark } = entryOf(answer);
   const problem = sheet.problems[answer.id] ?? remarkProblem(remark);
   return html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
-      .value=${live(remark)} @input=${(event: Event) => write(sheet, answer, { remark: typed(event) })}></textarea>
+      .value=${live(remark)} @input=${(event: Event) => writeEntry(sheet, answer, { remark: typed(event) })}></textarea>
     ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
     ${sheet.mayMark ? saveButton(sheet, answer, label) : ''}</div>`;
 }
-function marking(sheet: Sheet, answer: Answer, label: string) {
+function marksView(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
   const isMarking = !!remark || !!readDraft(draftOf(answer));
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
-  <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${scaleOf(answer).map(
+  <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(
     one =>
-      html`<button role="radio" aria-checked=${one === marks} @click=${() => write(sheet, answer, { marks: one })}>${one}</button>`,
+      html`<button role="radio" aria-checked=${one === marks} @click=${() => writeEntry(sheet, answer, { marks: one })}>${one}</button>`,
   )}</div>
   ${isMarking ? remarkField(sheet, answer, label) : ''}`;
 }
 
-async function draw(sheet: Sheet, answer: Answer, at: number) {
+async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
   const { openPhotos } = await import('./drawing.ts');
-  openPhotos(readStoredList(answer.answerFiles), at, {
+  openPhotos(readStoredList(answer.answerFiles), photoIndex, {
     sheet: answer.key,
     question: answer.id,
-    changed: answerFiles => change(sheet, answer.id, { answerFiles }),
+    changed: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
   });
 }
-function given(sheet: Sheet, answer: Answer, label: string) {
+function answerView(sheet: Sheet, answer: Answer, label: string) {
   const photos = readStoredList(answer.answerFiles);
   const isGiven = !!answer.answer || photos.length > 0;
   return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>${lateText(answer.late)}
@@ -130,7 +129,10 @@ function given(sheet: Sheet, answer: Answer, label: string) {
     ${
       photos.length
         ? html`<ul class="photos">${photos.map(
-            ({ id, name }, at) => html`<li><button aria-label=${name} @click=${() => draw(sheet, answer, at)}>
+            (
+              { id, name },
+              index,
+            ) => html`<li><button aria-label=${name} @click=${() => openDrawing(sheet, answer, index)}>
               <img src=${previewAddress(id)} alt=""></button></li>`,
           )}</ul>`
         : ''
@@ -141,7 +143,7 @@ function given(sheet: Sheet, answer: Answer, label: string) {
         : ''
     }</div>`;
 }
-const options = ({ options, correct, answer }: Answer) =>
+const optionsView = ({ options, correct, answer }: Answer) =>
   optionList(options, place => {
     const isGiven = place === answer;
     const note = isGiven ? { note: 'Your Answer' } : {};
@@ -154,13 +156,13 @@ function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sect
   return html`
     <p class="exam-facts"><b>${name} (${place})</b><span>Attempted ${attempted}</span>
       <span role="status">Scored ${sum}/${score.split('/')[1] ?? 0}</span></p>
-    ${tabBar(tabs, tab, next => choose(sheet, next))}
+    ${tabBar(tabs, tab, next => openTab(sheet, next))}
     ${
       shown.size
         ? paperView(sections, numbered(answers), {
-            options,
+            options: optionsView,
             below: ({ question, label }) =>
-              isStem(question) ? '' : html`${given(sheet, question, label)}${marking(sheet, question, label)}`,
+              isStem(question) ? '' : html`${answerView(sheet, question, label)}${marksView(sheet, question, label)}`,
             isShown: ({ question }) => shown.has(question.id) || (tab === 'All' && isStem(question)),
           })
         : noRows('check', { text: tab === 'Unchecked' ? 'Everything is checked' : 'Nothing here yet' })

@@ -1,4 +1,4 @@
-/** Who sits an exam: classes, each in a subject. */
+/** The screen on which the author adds the classes that sit an exam, each in a subject. */
 import { html } from 'lit-html';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -21,7 +21,7 @@ export type Class = Reply['classes'][number];
 interface Participants {
   classes: readonly Class[];
   parts: readonly Part[];
-  /** Of the chosen class; undefined while they are on their way. */
+  /** The subjects of the chosen class; undefined until they have loaded. */
   subjects: readonly Option[] | undefined;
 }
 
@@ -32,7 +32,7 @@ function createPartForm(state: Participants) {
       label: 'Class',
       kind: 'select',
       options: () => optionsOf(state.classes, 'key'),
-      changed: findSubjects,
+      changed: loadSubjects,
       check: schoolClass => (schoolClass ? undefined : 'Please Select Class'),
     },
     {
@@ -43,7 +43,7 @@ function createPartForm(state: Participants) {
       check: subject => (subject ? undefined : 'Please Select Subject'),
     },
   ]);
-  async function findSubjects(key: string) {
+  async function loadSubjects(key: string) {
     form.fill({ subject: '' });
     state.subjects = key ? undefined : [];
     const reply = key ? await ask(exams.subjects({ schoolClass: key })) : undefined;
@@ -53,7 +53,7 @@ function createPartForm(state: Participants) {
 }
 const nameOf = ({ className, subjectName }: Part) => `${className}, ${subjectName}`;
 
-/** `afterLeaving` hears whether the person goes on to the questions. */
+/** `afterLeaving` is called with true if the author wants to write the questions next. */
 export async function openParticipants(exam: string, afterLeaving: (goesOn: boolean) => unknown) {
   const state = store<Participants>({ classes: [], parts: [], subjects: [] });
   const form = createPartForm(state);
@@ -65,7 +65,7 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
   async function add() {
     if (!form.isValid()) return;
     const call = exams.addPart({ exam, schoolClass: form.values.class, subject: form.values.subject }, form);
-    // The form is emptied after a refusal too: the part may be there already, because only the first reply was lost.
+    // The form is also emptied after a refusal: if an earlier reply was lost, the class may have been added already.
     if (!(await ask(call)) && !connection.online) return;
     state.subjects = [];
     form.reset();
@@ -75,8 +75,8 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
     await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), { done: texts.updated });
   }
   const choose = (part: Part) => {
-    const known = state.classes.find(({ id }) => id === part.class);
-    return chooseStudents(part, known);
+    const schoolClass = state.classes.find(({ id }) => id === part.class);
+    return chooseStudents(part, schoolClass);
   };
   const partRow = (part: Part) => {
     const { className, places } = part;

@@ -1,4 +1,4 @@
-/** An exam as those who sit it will see it. Nobody sits it here: what is tapped or typed goes nowhere. */
+/** The preview of an exam: staff see it as its students will. Answers that they try out are not saved. */
 import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';
 import type { ExamRow, SatQuestion } from '../../../../contract/services/exams.ts';
@@ -14,33 +14,33 @@ import { sheet } from '../sittings/sheet.ts';
 import { classLine, lengthText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
-/** The addresses of photos that were taken for each question. They never leave this page. */
+/** The object URLs of the photos that were taken here, by the question's id. The photos are never uploaded. */
 const taken = store({ photos: {} as Readonly<Record<string, readonly string[]>> });
 const photosOf = ({ id }: SatQuestion) => taken.photos[id] ?? [];
-const keep = ({ id }: SatQuestion, photos: readonly string[]) => {
+const setPhotos = ({ id }: SatQuestion, photos: readonly string[]) => {
   taken.photos = { ...taken.photos, [id]: photos };
 };
-async function add(question: SatQuestion) {
+async function addPhoto(question: SatQuestion) {
   const photo = await takePhoto();
-  if (photo) keep(question, [...photosOf(question), URL.createObjectURL(photo)]);
+  if (photo) setPhotos(question, [...photosOf(question), URL.createObjectURL(photo)]);
 }
-function remove(question: SatQuestion, photo: string) {
+function removePhoto(question: SatQuestion, photo: string) {
   URL.revokeObjectURL(photo);
-  keep(
+  setPhotos(
     question,
     photosOf(question).filter(one => one !== photo),
   );
 }
-function removeAll() {
+function removeAllPhotos() {
   for (const photo of Object.values(taken.photos).flat()) URL.revokeObjectURL(photo);
   taken.photos = {};
 }
 function photosView(question: SatQuestion) {
   const photos = photosOf(question);
   const shot = (photo: string) => html`<li class="shot"><img src=${photo} alt=""><span class="over">
-    <button class="travel" aria-label="Remove photo" @click=${() => remove(question, photo)}>${icon('close')}</button></span></li>`;
+    <button class="travel" aria-label="Remove photo" @click=${() => removePhoto(question, photo)}>${icon('close')}</button></span></li>`;
   return html`<div class="composer">${photos.length ? html`<ul class="shots">${photos.map(shot)}</ul>` : ''}
-    <div class="sources"><button aria-label="Camera" @click=${() => add(question)}>${icon('camera')}<small>Camera</small></button></div></div>`;
+    <div class="sources"><button aria-label="Camera" @click=${() => addPhoto(question)}>${icon('camera')}<small>Camera</small></button></div></div>`;
 }
 
 export async function openPreview(exam: ExamRow) {
@@ -64,7 +64,7 @@ export async function openPreview(exam: ExamRow) {
       marksHidden: false,
       time: { label: 'Duration', text: () => lengthText(exam) },
       photos: WEB ? undefined : photosView,
-      afterLeaving: removeAll,
+      afterLeaving: removeAllPhotos,
     },
     reply,
   );

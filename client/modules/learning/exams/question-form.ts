@@ -1,6 +1,6 @@
 /**
- * One question of a paper. The form stays for the next one, and what stands in it outlives the page: a paper is written
- * on a phone, in between.
+ * The form for a question of an exam. After a save it stays open for the next question. Its draft is kept on the phone,
+ * because teachers write a paper bit by bit.
  */
 import { html } from 'lit-html';
 import {
@@ -28,25 +28,25 @@ import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
 
-/** A check that something is chosen, with what is said if not. */
-const wanted = (problem: string) => (value: string) => (value ? undefined : problem);
-/** In the place of the right option. */
-const noneCorrect = '-1';
+/** Makes a check that reports `problem` if nothing is chosen. */
+const requireChoice = (problem: string) => (value: string) => (value ? undefined : problem);
+/** The value of `correct` if no option is marked as the right one. */
+const noOption = '-1';
 const emptyOptions = JSON.stringify(['', '', '', '']);
-/** "part": a question below a stem. */
+/** A "part" is a new question that belongs to a stem, a "question" any other new one. */
 type Mode = 'question' | 'part' | 'edit';
 /**
- * `stem` says whether the question can be one: a question below a stem never is, and a stem with questions below it
- * stays one.
+ * `stemRule` says whether the question may be a stem, which is a text that several questions share. A question that
+ * belongs to a stem never is one, and a stem that has questions must stay one.
  */
-function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'never') {
+function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' | 'never') {
   const stems = (): Option[] =>
     numbered(paper.questions)
       .filter(({ question }) => isStem(question) && question.section === form.values.section)
       .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
   const marks = (): Option[] =>
     marksScale
-      .filter(marks => stem === 'may' || isStem({ marks }) === (stem === 'must'))
+      .filter(marks => stemRule === 'may' || isStem({ marks }) === (stemRule === 'must'))
       .map(marks => ({ value: String(marks), label: marks || isShared() ? String(marks) : '0 (shared text)' }));
 
   const form = createForm([
@@ -57,9 +57,9 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       keptAfterSave: true,
       options: () => optionsOf(paper.sections),
       changed: () => form.fill({ parent: '' }),
-      check: wanted('Please Select Section'),
+      check: requireChoice('Please Select Section'),
     },
-    { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: wanted('Please Select Marks') },
+    { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: requireChoice('Please Select Marks') },
     {
       name: 'parent',
       label: 'Part of',
@@ -67,7 +67,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       keptAfterSave: true,
       options: stems,
       when: () => mode === 'part',
-      check: wanted('Please Select Part Of'),
+      check: requireChoice('Please Select Part Of'),
     },
     {
       name: 'type',
@@ -78,8 +78,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       formerValues: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
-    // The next three are drawn by `optionRows`: the texts of the options, the place of the right one, and one more
-    // option.
+    // `optionRows` draws the next three fields: the texts of the options as a JSON list, the index of the right option,
+    // and a further option that is still being typed.
     {
       name: 'options',
       label: 'Options',
@@ -91,7 +91,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     {
       name: 'correct',
       label: 'Correct',
-      start: noneCorrect,
+      start: noOption,
       when: isObjective,
       check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
     },
@@ -103,7 +103,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
-  /** A stem: its text is shared by the questions below it. */
+  /** Whether the question is a stem: its text is shared by the questions that belong to it. */
   function isShared(): boolean {
     return form.values.marks === '0';
   }
@@ -123,7 +123,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
   function removeOption(at: number) {
     const correct = Number(form.values.correct);
     write(options().filter((_, index) => index !== at));
-    if (correct >= at) form.write('correct', correct === at ? noneCorrect : String(correct - 1));
+    if (correct >= at) form.write('correct', correct === at ? noOption : String(correct - 1));
   }
   const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
@@ -136,29 +136,33 @@ function createQuestionForm(paper: Paper, mode: Mode, stem: 'may' | 'must' | 'ne
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
   })}${form.notes(['options', 'correct', 'more'])}</div>`;
 
-  /** The question as the server takes it. */
-  function entry() {
-    // A text that was typed for one more option counts, even if "Add" was not tapped.
+  /** The typed values as parameters of the call that saves the question. */
+  function readQuestion() {
+    // The text of a further option counts even if the teacher didn't tap "Add".
     if (isObjective() && form.values.more.trim()) addOption();
     const { section: id, marks, text } = form.read();
     const section = paper.sections.find(one => one.id === id)!.key;
     const type = isObjective() ? 'options' : 'words';
     const choice = {
-      correct: isObjective() ? form.values.correct : noneCorrect,
+      correct: isObjective() ? form.values.correct : noOption,
       options: toOptions(isObjective() ? options().map(one => one.trim()) : []),
     };
     return { section, marks, text, type, ...choice };
   }
 
-  return { form, entry, isShared, isObjective, optionRows };
+  return { form, readQuestion, isShared, isObjective, optionRows };
 }
 
 const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.files.length > 0;
 
-/** Adds a question below a stem, or on its own. */
+/** Opens the form for a new question. With `stem` the question will belong to it. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
-  const { form, entry, isShared, isObjective, optionRows } = createQuestionForm(paper, mode, stem ? 'never' : 'may');
+  const { form, readQuestion, isShared, isObjective, optionRows } = createQuestionForm(
+    paper,
+    mode,
+    stem ? 'never' : 'may',
+  );
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
@@ -168,7 +172,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
   form.begin(draft, { section, parent: stem?.key ?? '' });
   if (stem) form.fill({ section, parent: stem.key });
-  // A question that was begun earlier may stand in a section that is deleted by now.
+  // The section of a draft may have been deleted since.
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
@@ -177,7 +181,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       keepsDraft: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
-        const question = entry();
+        const question = readQuestion();
         if (hasFiles(composer) && !(await composer.isReady())) return false;
         const call = exams.addQuestion(
           {
@@ -201,13 +205,16 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     }),
   );
 }
-/** A question keeps its type, its stem and its files. The questions below a stem move to another section with it. */
+/**
+ * Opens the form for an existing question. Its type, its stem and its files can't be changed. If a stem moves to another
+ * section, its questions move with it.
+ */
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;
   const isPart = question.parent !== noStem;
   const hasParts = paper.questions.some(({ parent }) => parent === id);
   const stem = hasParts ? 'must' : 'may';
-  const { form, entry, isObjective, optionRows } = createQuestionForm(paper, 'edit', isPart ? 'never' : stem);
+  const { form, readQuestion, isObjective, optionRows } = createQuestionForm(paper, 'edit', isPart ? 'never' : stem);
   const options = JSON.stringify(readOptions(question.options));
   form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
@@ -217,7 +224,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
       title: 'Edit Question',
       editsRecord: true,
       async save() {
-        const { type: _, ...values } = entry();
+        const { type: _, ...values } = readQuestion();
         const call = exams.changeQuestion({ ...values, question: key });
         const saved = await ask(call, { done: texts.updated });
         if (saved) void reload();

@@ -1,33 +1,36 @@
-/** What the staff's exam screens work out: class lines, sets of students, the figures of a class. */
+/** Calculations and texts for the staff's exam screens. */
 import { readName } from '../../../../contract/attachments.ts';
 import type { CheckingRow } from '../../../../contract/services/exams.ts';
 
-/** The names of a list. */
+/** Splits a text of names that are joined by ",". */
 export const namesIn = (list: string) => list.split(',').map(readName);
 
-/** "7 - A,7 - B,8 - A" is read as "7 - A,B, 8 - A". */
+/** Shortens "7 - A,7 - B,8 - A" to "7 - A,B, 8 - A". */
 export function classLine(places: string) {
   const sections = new Map<string, string[]>();
   for (const place of namesIn(places).filter(Boolean)) {
-    const at = place.lastIndexOf(' - ');
-    const [name, section] = at < 0 ? [place, ''] : [place.slice(0, at), place.slice(at + 3)];
+    const nameEnd = place.lastIndexOf(' - ');
+    const [name, section] = nameEnd < 0 ? [place, ''] : [place.slice(0, nameEnd), place.slice(nameEnd + 3)];
     sections.set(name, [...(sections.get(name) ?? []), section]);
   }
   return [...sections].map(([name, all]) => (all[0] ? `${name} - ${all.join()}` : name)).join(', ');
 }
 
-/** "2A" to "4D": every second, third or fourth student, from the first, the second ... */
+/**
+ * The formulas "2A" to "4D", which divide a section into sets. "3B" takes every third student and starts with the second
+ * one.
+ */
 export const formulas = [2, 3, 4].flatMap(size => [...'ABCD'].slice(0, size).map(set => `${size}${set}`));
-/** Whether the student at this place of a section belongs to a set. */
-export const isInSet = (formula: string, place: number) =>
-  place % Number(formula[0]) === 'ABCD'.indexOf(formula[1] ?? '');
+/** Whether a formula includes the student with this index in the section's list. */
+export const isInSet = (formula: string, index: number) =>
+  index % Number(formula[0]) === 'ABCD'.indexOf(formula[1] ?? '');
 
-/** "7.5/10" as the marks that a student has, and those of the paper. */
+/** Splits "7.5/10" into the student's marks and the paper's total. */
 function readScore({ score }: CheckingRow) {
   const [marks = 0, total = 0] = score.split('/').map(Number);
   return { marks, total };
 }
-/** The figures of a class. Students who did not appear count with no marks. */
+/** The statistics above the list of students. Students who did not appear count with 0 marks. */
 export function statistics(rows: readonly CheckingRow[]) {
   const scores = rows.map(readScore);
   const marks = scores.map(score => score.marks);
@@ -35,19 +38,20 @@ export function statistics(rows: readonly CheckingRow[]) {
   const sum = marks.reduce((all, one) => all + one, 0);
   const most = Math.max(0, ...marks);
   const least = rows.length ? Math.min(...marks) : 0;
-  const scoreText = (own: number) => (total ? `${own}/${total}` : String(own));
+  const scoreText = (score: number) => (total ? `${score}/${total}` : String(score));
   return {
     appeared: `${rows.filter(({ appeared }) => appeared).length}/${rows.length}`,
     average: sum ? (sum / rows.length).toFixed(2) : '0',
     most: scoreText(most),
     least: scoreText(least),
-    /** The student with the most marks, and the one with the least: the first of several. */
+    /** The row of the student with the most marks, the first one if several have them. */
     best: most ? rows[marks.indexOf(most)] : undefined,
+    /** The row of the student with the fewest marks, the first one if several have them. */
     lowest: rows[marks.indexOf(least)],
   };
 }
 
-/** "1 hr 30 min" */
+/** The duration of an exam, "1 hr 30 min". */
 export function lengthText({
   startDay,
   startTime,
@@ -58,7 +62,7 @@ export function lengthText({
   return `${Math.floor(minutes / 60)} hr ${String(minutes % 60).padStart(2, '0')} min`;
 }
 
-/** What a version of an answer has changed, with so many photos more, or fewer where `morePhotos` is below 0. */
+/** Says what changed between two versions of an answer. `morePhotos` is negative if photos were removed. */
 export function changeText(hasOtherText: boolean, morePhotos: number) {
   const text = hasOtherText ? 'Answer text updated | ' : '';
   if (morePhotos > 0) return `${text}Image added by User`;

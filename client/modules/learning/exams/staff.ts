@@ -1,15 +1,16 @@
-/** What the staff's exam screens share. */
+/** The services, the clock and the texts that all of the staff's exam screens use. */
 import './staff.css';
 import { type ExamRow, examService, sittingService } from '../../../../contract/services/exams.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 
-/** The server's clock, which each list of exams sets. */
+/** The server's clock. It is set whenever a list of exams is loaded. */
 export const serverClock = createServerClock();
 
-/** Writing exams, and checking them. */
+/** The service with which staff write exams. */
 export const exams = serviceOf(examService);
+/** The service with which staff check the answers. */
 export const sittings = serviceOf(sittingService);
 
 export const titleOf = ({ title, subject }: ExamRow) => [title, subject].filter(Boolean).join(' - ');

@@ -1,4 +1,4 @@
-/** How an answer came about: every version that was saved, and what changed. */
+/** The screen with all saved versions of an answer, and what changed from one to the next. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { answerText } from '../../../../contract/paper.ts';
@@ -19,9 +19,10 @@ export async function openVersions(answered: CheckedAnswer) {
     title: 'Answer Revision',
     full: true,
     view: () =>
-      html`<ol class="list">${reply.versions.map((version, at) => {
-        const before = reply.versions[at - 1];
-        const change = before && changeText(version.answer !== before.answer, photosIn(version) - photosIn(before));
+      html`<ol class="list">${reply.versions.map((version, index) => {
+        const previous = reply.versions[index - 1];
+        const change =
+          previous && changeText(version.answer !== previous.answer, photosIn(version) - photosIn(previous));
         return html`<li class="row"><span class="text"><small>${hourText(version.time)}</small>
         <span class="words">${answerText(answered, version.answer)}</span>${filesOf(version.files)}
         ${change ? html`<small>${change}</small>` : ''}</span></li>`;

@@ -1,4 +1,4 @@
-/** The exams of a month as staff see them: drafts lead to their paper, published ones to the answers. */
+/** The staff's list of the exams of a month. A draft opens its paper, a published exam the students' answers. */
 import { html } from 'lit-html';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -22,13 +22,14 @@ import { exams, serverClock, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
-/** The filters. Choosing one ends the others. */
+/** The empty filters. Only one of the three can be set at a time. */
 const noFilters = { class: '', subject: '', kind: '' };
 const state = store({
   tab: 'Draft' as Tab,
   month: monthOf(schoolDay()),
-  /** Whether this account writes exams, and publishes them. */
+  /** Whether this account may write exams. */
   writes: false,
+  /** Whether this account may publish exams. */
   publishes: false,
   ...noFilters,
 });
@@ -54,14 +55,16 @@ async function showPaper(key: string) {
   const exam = records.rows.find(one => one.key === key);
   if (exam) await openPaper(exam);
 }
-/** Opens the drafts of a day's month, where one that was saved stands. */
+/** Shows the drafts of the month in which a day lies. */
 const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
-/** Whether a list of ids, joined by ",", has the one that a filter wants. */
-const has = (list: string, id: string) => !id || list.split(',').includes(id);
+/** Whether ids that are joined by "," include the one that is chosen in a filter. An empty filter lets all pass. */
+const hasChosen = (list: string, id: string) => !id || list.split(',').includes(id);
 const isShown = (exam: ExamRow) =>
-  has(exam.classIds, state.class) && has(exam.subjectIds, state.subject) && has(exam.kind, state.kind);
+  hasChosen(exam.classIds, state.class) &&
+  hasChosen(exam.subjectIds, state.subject) &&
+  hasChosen(exam.kind, state.kind);
 
 const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
 const options = (exam: ExamRow) =>
@@ -95,37 +98,37 @@ const columns = () => ({
   '': options,
 });
 
-/** Ids that are joined by ",", each with its name. */
-const withNames = (ids: string, names: readonly string[]) =>
+/** Splits ids that are joined by ",", and pairs each with its name. */
+const idsWithNames = (ids: string, names: readonly string[]) =>
   ids.split(',').flatMap((id, index) => (id && names[index] ? [[id, names[index]] as const] : []));
 function filters() {
   const rows = records.rows;
-  const classes = rows.flatMap(exam => withNames(exam.classIds, namesIn(exam.places).map(classNameOf)));
-  const subjects = rows.flatMap(exam => withNames(exam.subjectIds, namesIn(exam.subjects)));
+  const classes = rows.flatMap(exam => idsWithNames(exam.classIds, namesIn(exam.places).map(classNameOf)));
+  const subjects = rows.flatMap(exam => idsWithNames(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
     ['practice', 'Practice'],
     ['exam', 'Exam'],
   ]);
-  const only = (name: keyof typeof noFilters) => (key: string) => {
+  const setFilter = (name: keyof typeof noFilters) => (key: string) => {
     Object.assign(state, noFilters, { [name]: key });
   };
   return html`<div class="narrows">
-    ${filterSelect('Class', new Map(classes), state.class, only('class'))}
-    ${filterSelect('Subject', new Map(subjects), state.subject, only('subject'))}
-    ${filterSelect('Type', kinds, state.kind, only('kind'))}</div>`;
+    ${filterSelect('Class', new Map(classes), state.class, setFilter('class'))}
+    ${filterSelect('Subject', new Map(subjects), state.subject, setFilter('subject'))}
+    ${filterSelect('Type', kinds, state.kind, setFilter('kind'))}</div>`;
 }
-/** "7" of "7 - B" */
+/** Shortens "7 - B" to "7". */
 const classNameOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
 
-/** Authors who may not publish would look for "Publish" in the exam's menu. */
+/** Tells authors who may not publish exams why they find no "Publish" in the menu. */
 const publisherHint = () =>
   state.tab === 'Draft' && !state.publishes && records.rows.some(({ kind }) => kind === 'exam')
     ? 'The office publishes exams'
     : undefined;
 
 /**
- * Says that other months have exams. Else a teacher who has planned one for a later month would write it again, and on
- * the first day of a month all would seem to be lost.
+ * The text of an empty month. It also says how many exams there are in other months. Otherwise a teacher might write an
+ * exam again that is planned for a later month, or think on the first day of a month that all exams are lost.
  */
 function noExamsText() {
   const isDraft = state.tab === 'Draft';
@@ -134,12 +137,12 @@ function noExamsText() {
   return others ? `${text}, ${others} in others` : text;
 }
 
-const add = () => addExam(reload, showDraft, showPaper);
+const openNewExam = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
   purpose: publisherHint,
   look: 'exams',
-  actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: add }] : []),
+  actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
     ${tabBar(tabs, state.tab, choose)}
     ${periodBar(state.month, month => load({ month }), staffMonths())}
@@ -151,7 +154,7 @@ const list: Screen = {
       table: WEB && { columns: columns(), open },
       none: {
         text: noExamsText(),
-        ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
+        ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },
     })}`,
 };

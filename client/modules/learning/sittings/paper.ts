@@ -1,6 +1,6 @@
 /**
- * The exam's paper that is open, for all who open one: students answer on it and read their results, teachers look at
- * it beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
+ * The exam's paper on view. Students answer it or read their results in it, and teachers preview it. `fillPaper` fills it
+ * for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
@@ -14,31 +14,31 @@ interface Section {
   name: string;
   remark: string;
 }
-/** What surrounds the questions; each way to open a paper brings its own. */
+/** Everything on the paper except its questions. It depends on who opens the paper, and for what. */
 export interface Surroundings {
-  /** "answer" saves, "preview" does not, "result" shows what came of it. */
+  /** Answers are saved in the mode "answer" and not saved in "preview". "result" shows the marks. */
   mode: 'answer' | 'preview' | 'result';
   heading: string;
-  /** What the cover says, each with its label. */
+  /** The facts on the cover, each as a label and a text. */
   facts: readonly (readonly [string, string])[];
   instructions: string;
   marksHidden: boolean;
-  /** Stands beside the count of answers: the time that is left, or how long the exam takes. */
+  /** The time that is left, or the duration of the exam. It stands beside the number of answers. */
   time?: { label: string; text(): string } | undefined;
-  /** Whether the answers are at the server. */
+  /** Says whether the server has all answers, "Saved". */
   state?: (() => string) | undefined;
-  /** Hears what was changed, whether it is still being typed, and of photos when they were taken. */
+  /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
   changed?: ((question: SatQuestion, part: Partial<Given>, isTyping: boolean, taken?: number) => void) | undefined;
-  /** Draws the photos of an answer, and the way to add some. */
+  /** Draws the photos of an answer, and the buttons that add more. */
   photos?: ((question: SatQuestion) => unknown) | undefined;
-  /** Whether a question can be left; if not, this says why. */
+  /** Whether the student may go on to another question. If not, it also tells the student why. */
   mayMove?: ((question: SatQuestion) => boolean) | undefined;
-  /** Stands on the last question, in the place of "Next". */
+  /** Ends the exam. The last question has a button for it instead of "Next". */
   exit?: (() => unknown) | undefined;
-  /** As of every screen, for the whole paper. */
+  /** Asked before the paper is closed, like the `mayLeave` of every screen. */
   mayLeave?: (() => Promise<boolean>) | undefined;
   afterLeaving?: (() => void) | undefined;
-  /** Asks, in a result, that a teacher looks at an answer again. */
+  /** Asks the teacher to check an answer again. Only a result has it. */
   recheck?: ((question: SatQuestion) => unknown) | undefined;
 }
 
@@ -48,7 +48,7 @@ export const paper = store({
   step: 'cover' as 'cover' | 'instructions' | 'questions',
   rows: [] as readonly Row[],
   given: new Map<string, Given>(),
-  /** The place among the questions that can be answered. */
+  /** The index of the question on view, among those that can be answered. */
   current: 0,
 });
 
@@ -68,15 +68,15 @@ export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? noAnswer;
 export const isAnswered = (question: SatQuestion) => Boolean(givenTo(question).answer || givenTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
 export const currentRow = () => answerable()[paper.current];
-export const attempted = () => {
+export const attemptedText = () => {
   const all = answerable();
   return `${all.filter(({ question }) => isAnswered(question)).length}/${all.length}`;
 };
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
-export function change(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
+export function changeAnswer(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
   paper.given = new Map(paper.given).set(question.id, { ...givenTo(question), ...part });
   paper.around.changed?.(question, part, isTyping, taken);
 }
 
-export const progress = () => progressLine({ ...paper.around, attempted: attempted() });
+export const progress = () => progressLine({ ...paper.around, attempted: attemptedText() });

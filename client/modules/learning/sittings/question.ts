@@ -8,7 +8,7 @@ import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/views.ts';
 import { wordsOf } from '../paper-view.ts';
-import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
+import { answerable, changeAnswer, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
   if (givenTo(question).review) return 'review';
@@ -59,7 +59,7 @@ function answerField(question: SatQuestion) {
   if (question.type === 'words') {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
-        @input=${(event: Event) => change(question, { answer: typed(event) }, true)}
+        @input=${(event: Event) => changeAnswer(question, { answer: typed(event) }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
   }
   return choiceList(
@@ -67,7 +67,7 @@ function answerField(question: SatQuestion) {
       mark: letter(index),
       text,
       chosen: answer === String(index),
-      choose: () => change(question, { answer: String(index) }),
+      choose: () => changeAnswer(question, { answer: String(index) }),
     })),
   );
 }
@@ -94,7 +94,7 @@ export const oneQuestion: Screen = {
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
           .checked=${live(givenTo(question).review)}
-          @change=${(event: Event) => change(question, { review: ticked(event) })}></label>
+          @change=${(event: Event) => changeAnswer(question, { review: ticked(event) })}></label>
       </article>`;
   },
 };

@@ -26,8 +26,8 @@ import { moduleTexts } from '../texts.ts';
 import { endOf, toDeviceTime } from '../times.ts';
 import {
   answerable,
-  attempted,
-  change,
+  attemptedText,
+  changeAnswer,
   currentRow,
   fillPaper,
   givenTo,
@@ -154,7 +154,7 @@ async function askForRecheck(question: SatQuestion) {
 const photosFor = (question: SatQuestion) =>
   photosOf(question.id, givenTo(question).files, (files, taken) => {
     const isOnView = paper.rows.some(row => row.question === question);
-    if (isOnView) change(question, { files }, false, taken);
+    if (isOnView) changeAnswer(question, { files }, false, taken);
     else void addToStoredAnswer(question.id, files);
   });
 /** How many answers of this exam have photos on their way. */
@@ -186,7 +186,7 @@ const answering = {
     return !photos.isUploading && !hasTooMany;
   },
   exit,
-  mayLeave: () => askSure(`Leave the exam: ${attempted()} answered`),
+  mayLeave: () => askSure(`Leave the exam: ${attemptedText()} answered`),
   afterLeaving: stop,
 } satisfies Partial<Surroundings>;
 
@@ -233,7 +233,7 @@ function showEnd(text: string, button: string, more = () => '') {
     return close();
   }
 }
-const answersText = () => (outbox.waiting || photosLeft() ? keptText : `Your answers are saved: ${attempted()}.`);
+const answersText = () => (outbox.waiting || photosLeft() ? keptText : `Your answers are saved: ${attemptedText()}.`);
 function timeOver() {
   isRunning = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
@@ -248,7 +248,7 @@ async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
   if (!answering.mayMove(currentRow()!.question)) return;
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
-  if (!(await showConfirm(question, false, `Answered: ${attempted()}`))) return;
+  if (!(await showConfirm(question, false, `Answered: ${attemptedText()}`))) return;
   await sendAll();
   stop();
   showEnd('Thank you for Appearing.', 'Close', answersText);

@@ -7,12 +7,12 @@ import { icon } from '../../../kit/icons.ts';
 import { refusedLink } from '../answering/refused.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { durationOf } from './facts.ts';
-import { load } from './paper.ts';
+import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
 import { describe, showSheet } from './sheet.ts';
 
 async function take(test: GivenChapterTest) {
-  if (!(await load(test))) return;
+  if (!(await openTest(test))) return;
   showSheet(() => {
     void lessonContent.refresh();
   });

@@ -13,7 +13,7 @@ import { clock } from '../answering/clock.ts';
 import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { spanText, toDeviceTime } from '../times.ts';
-import { load } from './paper.ts';
+import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
 import { describe, showSheet } from './sheet.ts';
@@ -32,7 +32,7 @@ const openingText = ({ starts }: GivenTest) =>
 
 type Reload = OpenSubject['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {
-  if (!(await load(test))) return;
+  if (!(await openTest(test))) return;
   showSheet(() => {
     void reload();
   });

@@ -1,6 +1,6 @@
 /**
- * Taking a test: every choice is kept as it is made, the server's clock ends it, and what was submitted is there to be
- * reviewed.
+ * The test that is open. A student's choices are kept on the phone and sent one by one. The test ends by the server's
+ * clock, or when the student submits it, and can be reviewed after that.
  */
 import { learningCodes } from '../../../../contract/codes.ts';
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
@@ -22,24 +22,24 @@ import { server } from './server.ts';
 
 export const paper = store({
   test: {} as GivenTest,
-  /** Names the student's sheet in calls; empty for a student who didn't take the test. */
+  /** The key of the student's sheet in calls; empty for a student who didn't take the test. */
   sheet: '',
   questions: [] as readonly TestQuestion[],
   choices: {} as Choices,
-  /** The place of the question on view. */
+  /** The index of the question on view. */
   current: 0,
-  /** The student can still choose. */
+  /** Whether the student can still choose answers. */
   isOpen: false,
 });
 export const choiceOf = ({ id }: TestQuestion) => paper.choices[id];
 export const currentQuestion = () => paper.questions[paper.current]!;
 export const answeredCount = () => paper.questions.filter(choiceOf).length;
-/** What came of a question; nothing while the right answers are withheld. */
+/** Whether the student's choice was right. Undefined while the right answers are not shown. */
 export function resultOf(question: TestQuestion) {
   if (paper.isOpen || question.answer === null) return undefined;
   return choiceOf(question) === question.answer ? 'right' : 'wrong';
 }
-/** The right option, and a wrong one that was chosen. */
+/** Marks the right option, and the student's choice if it was wrong. Undefined for all other options. */
 export function optionResult(question: TestQuestion, option: number) {
   if (!resultOf(question)) return undefined;
   if (question.answer === option) return 'right';
@@ -55,42 +55,40 @@ export function timeText(milliseconds: number) {
   return `${Math.floor(seconds / 3600)} hr ${Math.floor(seconds / 60) % 60} min ${seconds % 60} sec`;
 }
 
-/** Choices that the server doesn't have yet. */
+/** The choices of a test that the server doesn't have yet. */
 const unsentChoices = async (sheet = paper.sheet) =>
   [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
-/**
- * Sends the choices of a test. Answers whether the server has them all; other things may wait on this phone for longer.
- */
+/** Sends the choices of a test. Returns whether the server has them all, even if the phone still has to send others. */
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
   return (await areAllSent()) || (await sendAll(10_000)) || areAllSent();
 }
 
-/** Starts a test, goes on with it, or shows it as it was at the end. Answers whether it is there. */
-export async function load(test: GivenTest) {
-  const isLoaded = paper.test.id === test.id || (await read(test));
+/** Starts a test, continues it, or shows it for review if it is over. Returns false if it could not be loaded. */
+export async function openTest(test: GivenTest) {
+  const isLoaded = paper.test.id === test.id || (await loadPaper(test));
   if (!isLoaded) return false;
-  // The list that was tapped is newer than this paper: another phone may have submitted the test since.
+  // `test` comes from the list, which is newer than the loaded paper: another phone may have submitted the test since.
   paper.test = test;
   if (!paper.isOpen || test.submitted) return review();
-  goOn();
+  continueTest();
   return true;
 }
-function goOn() {
+function continueTest() {
   paper.isOpen = true;
   countdown.start({
     ends: endOf(paper.test),
-    over,
-    hear,
+    over: endTest,
+    hear: checkForEnd,
     text: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
   });
-  // The reply that opened the paper may be one that was lost before: then it brought the time of then.
-  void hear();
+  // The server repeats a reply that was lost before, with the time of the first try. So the clock is set once more.
+  void checkForEnd();
 }
-async function read(test: GivenTest) {
+async function loadPaper(test: GivenTest) {
   const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { cover: true });
-  // After the end the paper comes with the right answers, and the server takes no choice of a student who has seen
-  // them.
+  // After the end the paper comes with the right answers. Once a student has seen them, the server accepts no more
+  // choices, so all have to be sent before.
   if (!areAllSent && endOf(test) <= clock.now()) {
     say(keptText, 'note');
     return false;
@@ -104,24 +102,27 @@ async function read(test: GivenTest) {
     return false;
   }
   if (reply) void keepPaper(nameOf(test), test.title, reply);
-  const found = reply ?? (await keptPaper(testService.methods.start.reply, nameOf(test), endOf(test)));
-  if (!found) return false;
-  const { questions, key: sheet, state } = found;
-  // A paper that the phone has kept may have been submitted since.
+  const opened = reply ?? (await keptPaper(testService.methods.start.reply, nameOf(test), endOf(test)));
+  if (!opened) return false;
+  const { questions, key: sheet, state } = opened;
+  // A paper that was kept on the phone still says "running" after the test was submitted.
   const isOpen = state === 'running' && !test.submitted;
   const known = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
-  const choices = { ...found.choices };
+  const choices = { ...opened.choices };
   for (const { id, key } of questions) {
     const entry = known.get(inTest(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
-  noteTimes(found.started ?? '', test.submitted ?? '');
+  noteTimes(opened.started ?? '', test.submitted ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
-type Rows = Awaited<ReturnType<typeof server.key>>;
-/** Asks for the time, the choices of the student's other phones, whether it is over, and then for the right answers. */
-async function refresh(call: (test: string) => Promise<Rows | undefined>) {
+type AnswerKey = Awaited<ReturnType<typeof server.key>>;
+/**
+ * Asks the server for the time, for the choices that the student made on other phones and, after the end, for the right
+ * answers. Returns whether the test is over, or undefined if no answer came.
+ */
+async function refresh(call: (test: string) => Promise<AnswerKey | undefined>) {
   const { test, choices } = paper;
   const areAllSent = !(await unsentChoices()).length;
   const began = performance.now();
@@ -130,12 +131,13 @@ async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   clock.hear(reply.time, performance.now() - began);
   const key = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
   paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.id) ?? null }));
-  // What was chosen meanwhile is newer than the reply.
+  // If the student has chosen something in the meantime, the phone's choices are newer than the reply.
   if (areAllSent && choices === paper.choices) paper.choices = reply.choices;
   return reply.over;
 }
-async function hear() {
-  // After the end this call brings the right answers, and choices that come after it don't count.
+/** Gets the newest state of the test from the server. If it is over there, the student can't choose any more. */
+async function checkForEnd() {
+  // After the end `refresh` brings the right answers, and choices that reach the server later don't count.
   if (!(await sendChoices())) return;
   const isOver = await refresh(test => quietly(server.key, { test }));
   if (!isOver || !paper.isOpen) return;
@@ -144,7 +146,7 @@ async function hear() {
   paper.isOpen = false;
 }
 hearRefusals(() => {
-  if (paper.sheet) void hear();
+  if (paper.sheet) void checkForEnd();
 });
 
 export function choose(question: TestQuestion, option: number) {
@@ -153,14 +155,14 @@ export function choose(question: TestQuestion, option: number) {
   const given = Math.min(clock.now(), endOf(paper.test));
   save({ question: inTest(question.key), sheet: paper.sheet, answer: String(option), given });
 }
-/** Every choice is sent as it is made; who taps "Save" hears when all have arrived. */
+/** Choices are sent as they are made. The button "Save" only tells the student whether all of them have arrived. */
 export async function saveNow() {
   if (!answeredCount()) return;
   if (await sendAll()) say(texts.updated);
   else say(keptText, 'note');
 }
 
-/** Shows the test as it is after its end: with the right answers, where they are shown. */
+/** Shows the test after its end, with the right answers if the teacher lets students see them. */
 async function review(isSubmitted = false) {
   countdown.stop();
   paper.isOpen = false;
@@ -170,12 +172,12 @@ async function review(isSubmitted = false) {
     return true;
   }
   const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
-  // The phone's clock was set forward, and the test still runs by the server's.
-  if (isOver === false && endOf(paper.test) - clock.now() > 2000) goOn();
+  // The phone's clock was ahead, and by the server's clock the test is still running.
+  if (isOver === false && endOf(paper.test) - clock.now() > 2000) continueTest();
   return true;
 }
 const overText = 'The time is over. What you chose counts.';
-function over() {
+function endTest() {
   say(overText, 'note');
   return review();
 }
@@ -183,8 +185,8 @@ export async function submit() {
   if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
   await ask(sendAll(), { cover: true });
-  // A submitted test takes no more choices. Those that still wait travel with the call that submits it, each with its
-  // time, because another phone may have chosen since.
+  // A submitted test accepts no more choices, so those that are not sent yet travel with the call that submits it. Each
+  // has its time, because the student may have chosen something else on another phone since.
   const waiting = await unsentChoices();
   const lastChoices = {
     sheet: paper.sheet,
@@ -199,7 +201,7 @@ export async function submit() {
   const codes = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
   const send = () => ask(server.saveChoices(lastChoices), { done: texts.submitted, codes });
   let reply = await send();
-  // Only the reply may have been lost: then the server gives the same one again, with the time of the end.
+  // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
   if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.key, { test })))) reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;

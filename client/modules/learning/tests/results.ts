@@ -1,4 +1,4 @@
-/** The results of a test: its batch by marks and rank, for staff and students. */
+/** The results of a test: the students of a batch by rank, with their marks. Staff and students can open them. */
 import './results.css';
 import { html } from 'lit-html';
 import { type Ranked, ranked } from '../../../../contract/ranking.ts';
@@ -10,14 +10,15 @@ import { go } from '../../../kit/screens.ts';
 import { lateText } from '../times.ts';
 import { server } from './server.ts';
 
-const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
+const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => html`<tr
   class=${String(taker.account) === account.member ? 'own' : ''}>
-  <td>${at + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
-/** `section`: the batch that a teacher has opened. */
+  <td>${index + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
+/** `section` is the key of the batch that a teacher has opened. Students leave it out. */
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
   if (!reply) return;
-  const questions = reply.key.filter(({ answer }) => answer !== null).length;
+  // A question without a right answer gives no marks.
+  const maximum = reply.key.filter(({ answer }) => answer !== null).length;
   const rows = ranked(reply.takers, reply.key);
   go({
     title: 'Results',
@@ -26,7 +27,7 @@ export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type
     view: () => html`<h2 class="section">${title}</h2>
       ${
         rows.length
-          ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${questions}</small></th></tr></thead>
+          ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${maximum}</small></th></tr></thead>
               <tbody>${rows.map(row)}</tbody></table>`
           : noRows('people', { text: 'No students in this batch' })
       }`,
