@@ -5,7 +5,7 @@ import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.t
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
   const [ravi, meera, nina] = await Promise.all([phone(people.ravi), phone(people.meera), phone(people.nina)]);
-  // Where somebody new looks first leads there too.
+  // The home of the module "Erp" also has a way to attendance.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
   const chat = ravi.module('Chat');
   const home = await meera.go('Erp');
@@ -41,7 +41,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ninasDays).toContainText('Late today');
-  // A slip is saved and its answer lost: taken back, it is saved as it was.
+  // A wrong tap is saved, but the answer is lost. Tapping again and saving puts it right.
   await box('L, Nina Paul').click();
   await ravi.loseReply(callsOf(attendanceService, 'saveClassSheet'));
   await chat.getByRole('button', { name: 'Save' }).click();
@@ -58,11 +58,11 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });
 
-/** So many mornings later, for a phone and the server. A school year ends in March: then the nights lead back. */
-const sleep = (person: Person, nights: number) =>
+/** Moves the phone and the server some days on. In March it moves them back, to stay within the academic session. */
+const moveToMorning = (person: Person, nights: number) =>
   person.moveTo(Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000));
 
-test('a sheet that stayed open overnight says nothing of the new day', async ({ phone }) => {
+test('a sheet that stayed open overnight is replaced by the sheet of the new day', async ({ phone }) => {
   const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
   const save = () => chat.getByRole('button', { name: 'Save' }).click();
@@ -73,13 +73,13 @@ test('a sheet that stayed open overnight says nothing of the new day', async ({ 
   await save();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await expect(nina).not.toBeChecked();
-  await sleep(ravi, 1);
+  await moveToMorning(ravi, 1);
   await save();
   await expect(ravi.page.getByText('A new day has begun')).toBeVisible();
   await expect(nina).toBeChecked();
-  // Who takes up the phone before that finds the new sheet at once.
+  // The new sheet also appears without a save, as soon as the phone is looked at.
   await nina.click();
-  await sleep(ravi, 2);
+  await moveToMorning(ravi, 2);
   await ravi.lookAgainAt('/chat/');
   await expect(nina).toBeChecked();
 });
@@ -124,7 +124,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
   const office = await asha.go('Chat');
   const row = office.getByRole('row', { name: 'Isha Nair' });
   await office.getByRole('button', { name: 'Attendance of Staff' }).click();
-  // She came: her first half is hers, and a save leaves it so. Nobody has seen her leave.
+  // Isha has checked in but not out: the first half of her day is marked, also after a save.
   const first = row.getByRole('checkbox', { name: /^FH/ });
   await expect(first).toBeChecked();
   await office.getByRole('button', { name: 'Save' }).click();
@@ -137,30 +137,28 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await second.click();
   await office.getByRole('tab', { name: 'In/Out' }).click();
   await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
-  // A report is there to be read.
+  // A report can't be changed, so it has no button to save.
   await expect(office.getByRole('button', { name: 'Save' })).toHaveCount(0);
   await office.getByRole('tab', { name: 'Take Attendance' }).click();
   await office.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
-  // What was marked by hand stays, though nobody has checked out.
+  // The second half, which the office marked, is still marked without a check-out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await office.getByRole('tab', { name: 'Summary' }).click();
   await office.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
-  // Below this year's months stand those of the last one.
+  // The list of months continues with those of the previous session.
   await office.getByLabel('Select Month').selectOption({ index: 24 });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
-  // Her phone still shows that screen when she comes the next day.
+  // Her phone shows the same screen the next morning, and she can check in again.
   await isha.page.clock.install();
-  await sleep(isha, 1);
+  await moveToMorning(isha, 1);
   await isha.lookAgainAt('/chat/');
   await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
 
-test('two teachers mark a class of forty at once: a tap for each who is away, and neither undoes the other', async ({
-  phone,
-}) => {
+test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {
   const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
   const office = asha.service(peopleService);
   const { classId, id: place } = (await asha.service(placeService).places({ list: 'used' })).places.find(

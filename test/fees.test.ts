@@ -31,7 +31,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await home.getByLabel('Cheque No.').fill('445566');
   await press('Save');
   await expect(home.getByText('Please select Bank Name')).toBeVisible();
-  // Another way of paying begins with its own details.
+  // The details are emptied when another way of paying is chosen.
   await home.getByLabel('Bank Name').selectOption('City Bank');
   await home.getByLabel('Payment Mode').selectOption('Draft');
   await expect(home.getByLabel('Bank Name')).toHaveValue('');
@@ -42,7 +42,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(asha.page.getByText('Created Successfully')).toBeVisible();
   await expect(home.getByText('Fee : 4,750')).toBeVisible();
 
-  // What was paid too much counts for the next time. The receipt can be cancelled, and everything is open again.
+  // Dev has paid 250 too much, which counts for the next receipt.
   await press('Fee Summary');
   const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').first();
   await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
@@ -61,7 +61,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   const dues = home.getByRole('listitem').filter({ hasText: 'Dev Roy' });
   await expect(dues).toContainText('4,750');
 
-  // From there it is one tap to the counter, where a colleague is faster.
+  // A tap on Dev Roy opens the counter. Meanwhile a colleague deletes one of the fees.
   await press(/^Dev Roy/);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('4750');
   const counter = asha.service(counterService);
@@ -73,7 +73,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(asha.page.getByText('The fees have changed meanwhile.')).toBeVisible();
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
-  // The money is booked, and its answer is lost: the counter shows that nothing is left, and so does the list.
+  // The receipt is saved, but the answer is lost. The counter and the list of dues then show that nothing is open.
   await asha.loseReply(callsOf(counterService, 'addReceipt'));
   await press('Save');
   await expect(home.getByText('There are no fees to receive.')).toBeVisible();
@@ -86,12 +86,14 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(dues).toHaveCount(0);
 });
 
-test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ phone }) => {
+test('a student pays online once, after a closed window, a failure and a payment in a second window', async ({
+  phone,
+}) => {
   const meera = await phone(people.meera);
   const home = await meera.go('Erp');
-  /** A page behind the bank's is drawn once in a second. */
+  /** Brings the app to the front again: a browser hardly draws a page that lies behind the bank's. */
   const back = () => meera.page.bringToFront();
-  const payment = async () => {
+  const openPaymentPage = async () => {
     await back();
     await home.getByRole('button', { name: 'Pay Now' }).click();
     const [bank] = await Promise.all([
@@ -111,13 +113,13 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 
-  await (await payment()).close();
-  const second = await payment();
+  await (await openPaymentPage()).close();
+  const second = await openPaymentPage();
   await second.getByRole('button', { name: 'Failure' }).click();
   await expect(second.getByText('Nothing was paid.')).toBeVisible();
-  const third = await payment();
-  const fourth = await payment();
-  // Another amount in the address changes nothing but the answer.
+  const third = await openPaymentPage();
+  const fourth = await openPaymentPage();
+  // With another amount in its address the payment page finds no payment.
   const changed = await meera.page.context().newPage();
   await changed.goto(third.url().replaceAll('2550', '1'));
   await expect(changed.getByText('Payment not found')).toBeVisible();
@@ -130,7 +132,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await third.reload();
   await fourth.getByRole('button', { name: 'Success' }).click();
   await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
-  // A payment that was still to begin is told so before its page opens.
+  // The dialog of an earlier payment is still open. Its button says that the fee has changed, and opens no page.
   await back();
   const open = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();
@@ -139,7 +141,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 
-  // The home hears of it by itself.
+  // The home shows the new balance without being refreshed.
   await expect(home.getByText('Fee : 0')).toBeVisible();
   await expect(home.getByText('No unbilled transactions')).toBeVisible();
   await home.getByRole('button', { name: 'Pay Now' }).click();
@@ -148,7 +150,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await expect(home.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(3);
   await home.getByRole('button', { name: 'Back' }).click();
 
-  // An activity is paid for by the wallet, and belongs to no balance.
+  // A trip is paid by wallet, and doesn't change the balance.
   const trip = home.getByText('Planetarium Trip');
   await home.getByRole('button', { name: 'Rs. 450' }).click();
   const [wallet] = await Promise.all([

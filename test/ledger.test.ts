@@ -16,7 +16,7 @@ test('the office books what came in, finds it in the ledger and cancels it', asy
   await expect(home.getByLabel('Amount')).toHaveValue('');
   await back.click();
 
-  // Today's ledger has it under its way of paying; the figure of the home agrees with the sum.
+  // Today's ledger lists the booking under "Cheque". Cancelling it lowers the total.
   await home.getByRole('button', { name: /Earning/ }).click();
   const sums = home.getByRole('list', { name: 'Sums' });
   const total = Number((await sums.getByRole('button', { name: /Total/ }).innerText()).replace(/\D/g, ''));
@@ -30,7 +30,7 @@ test('the office books what came in, finds it in the ledger and cancels it', asy
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(sums).toContainText((total - 750).toLocaleString('en-US'));
 
-  // Yesterday and the day before it, then a month.
+  // The ledger of yesterday, and then of a month.
   await home.getByRole('button', { name: 'Previous day' }).click();
   await expect(sums.getByRole('button', { name: /Total/ })).toHaveAttribute('aria-pressed', 'true');
   await back.click();

@@ -1,4 +1,4 @@
-/** What one person posted in the community: their photos, recordings and files, and the posts themselves. */
+/** The timeline of one person in the community: photos, recordings, files and posts. */
 import '../modules/community/community.css';
 import { html } from 'lit-html';
 import {
@@ -64,9 +64,9 @@ const friendRow = (person: Person) => html`
     <span class="text"><b>${person.name}</b></span>${icon('next')}</button></li>`;
 const openFriends = () =>
   go({ title: 'Friends', view: () => html`<ul class="list">${state.friends.map(friendRow)}</ul>` });
-/** Friends that stand on the timeline itself. */
+/** The number of friends that the timeline shows. A button opens the list of all. */
 const mostFriends = 6;
-const friends = () => html`
+const friendsView = () => html`
   <h2 class="section">Friends</h2>
   ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, mostFriends).map(friendRow)}</ul>` : noRows('people')}
   ${state.friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
@@ -75,7 +75,7 @@ async function openTimeline(person: Person) {
   const asked = nextNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
   if (!reply) return;
-  // The files of posts are fetched once they are in view: these stand above them.
+  // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
   const feed = Object.assign(createFeed(person.key), {
     personal: true,
@@ -95,21 +95,21 @@ async function openTimeline(person: Person) {
               : ''
           }`,
       )}
-      ${friends()}
+      ${friendsView()}
       <h2 class="section">Posts</h2>
       ${postsOf(feed).length ? postList(postsOf(feed), { open: openPage }) : noRows('share')}</div>`,
   });
 }
 
-/** Opens one's own timeline. Friends are the people whose posts one sees. */
+/** Opens the person's own timeline. All people whose posts the person can see are listed as friends. */
 export async function showTimeline() {
   void createTables();
   const [reply] = await Promise.all([ask(server.contacts(), { cover: true }), refreshFeed()]);
-  const [own] = reply?.people ?? [];
-  if (!own) return;
+  const [me] = reply?.people ?? [];
+  if (!me) return;
   const authors = [...posts.values()].map(
     ({ author, authorKey }) => [authorKey, { name: author, key: authorKey }] as const,
   );
-  state.friends = [...new Map(authors).values()].filter(({ key }) => key !== own.key);
-  await openTimeline(own);
+  state.friends = [...new Map(authors).values()].filter(({ key }) => key !== me.key);
+  await openTimeline(me);
 }

@@ -1,22 +1,24 @@
 /**
- * Attendance: the sheets of a class and of the staff, and colleagues who check in by place. A sheet names its people by
- * their account; `days` has a letter for each day (`days.ts`), and `codes` are those of today. What is saved is that
- * one day, for the people and codes of a sheet: all that a page sends beside them only repeats it.
+ * Attendance: the sheets of a class and of the staff, and the check-in of colleagues. `days` is a text with a letter
+ * for each day, as `days.ts` describes. To save a sheet, a page sends today's letters as `codes`, for the accounts in
+ * `notified`. The server does without the other lists of people: they repeat the same.
  */
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
 const personRow = 'record? days? id name';
 const sessionRow = 'place? session starts ends className?';
 const leaveRow = 'id from to reason name';
-/** `records`: the ids of the rows that have one. */
+/** `records` are the `record` ids of the rows, without rows that have none. */
 const students = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';
 const colleagues = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
-/** `known`: all of the rows have a record. */
+/** `known` says that all rows have a record. */
 const page = '$bid $hbid known:O/N $eovid type';
 const names = `presentNames[] lateNames[] absentNames[] date className ${page}`;
 
 export const attendanceService = service('dwrChatService', {
-  /** `marksLate`: lateness is marked. `isTeacher`: the caller teaches the class. */
+  /**
+   * `marksLate` says whether the institute marks students as late, `isTeacher` whether the caller teaches the class.
+   */
   classSheet: reads('getStuAttList', 'staff', 'group:group branch type $role $eovid', {
     people: `attList: ${personRow}`,
     leaves: `lvList: ${leaveRow}`,
@@ -24,7 +26,7 @@ export const attendanceService = service('dwrChatService', {
     marksLate: valued('yes', 'sett'),
     isTeacher: valued('1/0', 'clst'),
   }),
-  /** `notify`: not when today was taken before. */
+  /** `notify` is false when today's attendance was taken before. */
   saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
@@ -32,7 +34,7 @@ export const attendanceService = service('dwrChatService', {
   ),
 
   /**
-   * `sessions`: also the last one, whose months can be counted. `checksIn`: staff check in, `times` has today's times.
+   * `sessions` are the running one and the one before. `checksIn` says whether the staff check in; `times` are today's.
    */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
@@ -40,19 +42,19 @@ export const attendanceService = service('dwrChatService', {
     times: 'attSett: id came? left?',
     checksIn: valued('1/0', 'xl'),
   }),
-  /** `notices`: halves that were marked without a check-in, as `toNotice` writes them. */
+  /** `notices` name the halves of a day that were marked without a check-in, as `toNotice` writes them. */
   saveStaffSheet: sets('updateOvAttendanceEmp', 'chat', `${colleagues} date ${page} notices[] notify:yes`),
   /**
-   * Today's times, or the days of a session. Both come in the same three columns: `toReport` and `readReport` name
-   * them.
+   * Today's check-in times, or the days of a session. Both are sent in the same three columns, which `toReport` fills
+   * and `readReport` reads.
    */
   staffReport: reads('getAttRecTdy', 'chat', '$bid $otype kind:times-1|days-2 session:session', {
     rows: 'schRes: first? second? third?',
   }),
 
   /**
-   * The caller's own days, `before` those of the last session; `checkIn` says where and when the branch's staff check
-   * in.
+   * The caller's own days in the running session, and as `before` in the previous one. `checkIn` says where and when
+   * the staff check in.
    */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',
@@ -60,7 +62,7 @@ export const attendanceService = service('dwrChatService', {
     checkIn: 'attSett: latitude longitude range# starts latest ends',
     sessions: `curSes: ${sessionRow}`,
   }),
-  /** Answers the time. */
+  /** Returns the recorded time, "HH:MM". */
   checkIn: sets(
     'updEmpSmtAtt',
     'staff',
@@ -73,7 +75,7 @@ export type OwnAttendance = ReplyOf<typeof attendanceService, 'ownAttendance'>;
 
 export type Half = 'first' | 'second';
 const halfSigns = { first: ':fh', second: ':sh' } as const;
-/** As "57:fhf:fh": somebody's account, the half, the letter of the day, the half again. */
+/** "57:fhf:fh" for account 57 and the first half: the letter of the day stands between two signs of the half. */
 export const toNotice = (account: string, half: Half, letter: string) => [account, letter, ''].join(halfSigns[half]);
 export function readNotice(text: string): { account: string; half: Half } {
   const [account = '', , sign] = text.split(':');
@@ -81,13 +83,14 @@ export function readNotice(text: string): { account: string; half: Half } {
 }
 
 type ReportRows = ReplyOf<typeof attendanceService, 'staffReport'>['rows'];
-/** What a report tells of a colleague: when they came and left today, or their days of a session. */
+/** A colleague's row of a report: today's times of coming and leaving, or the days of a session. */
 export interface StaffReport {
   account: string | number;
   came?: string | null;
   left?: string | null;
   days?: string | null;
 }
+/** Writes the rows of the two reports into the three columns that are sent. `readReport` reads them. */
 export const toReport = {
   times: ({ account, came = null, left = null }: StaffReport) => ({ first: account, second: came, third: left }),
   days: ({ account, days = null }: StaffReport) => ({ first: null, second: days, third: account }),
@@ -98,7 +101,7 @@ export const readReport = {
   days: (rows: ReportRows): StaffReport[] => rows.map(({ second, third }) => ({ account: third ?? '', days: second })),
 };
 
-/** A coaching institute takes attendance in each subject. */
+/** Attendance of a coaching institute, which is taken for each subject. */
 export const lessonService = service(
   'dwrChatService',
   {

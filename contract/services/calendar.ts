@@ -1,4 +1,4 @@
-/** The calendar of an institute: holidays, events, and days on which people work all the same. */
+/** The calendar of an institute: holidays, events, and working days, as a Sunday on which people work. */
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 const type = 'type:holiday-H|event-E|workingDay-W';
@@ -11,7 +11,9 @@ export const calendarService = service('dwrCoachingOVService', {
     entries: `schRes: website:yes id name ${type} starts ends ${reach} ${audience}`,
   }),
   addEntry: adds('addHol', 'calendar', `${details} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
-  /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
+  /**
+   * Only the fields named in `changed` are saved, so that two people who edit an entry at once both keep their changes.
+   */
   changeEntry: sets('updateHol', 'calendar', `entry:entry ${details} $otype changed?`),
   deleteEntry: takesBack('deleteHol', 'calendar', 'entry:entry $otype'),
   showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'entry:entry website:yes $otype'),

@@ -2,29 +2,30 @@
 import { pageParams } from '../pages.ts';
 import { adds, does, reads, service, takesBack } from '../service.ts';
 
-const sees = ['earnings', 'expenses', 'finance'] as const;
+/** Each of these rights opens the ledger. */
+const mayRead = ['earnings', 'expenses', 'finance'] as const;
 const type = 'type:earning-C|expense-D' as const;
-/** `mode`: a way of paying, or `anyMode`; both days belong to the range. */
+/** `mode` is a way of paying, or `anyMode`. The days `from` and `to` are included. */
 const query = `$bid ${type} status:active-A|cancelled-C mode from to $otype` as const;
 export const anyMode = 'X';
-/** In the place of both days of `deleteBookings`. */
+/** Sent as `from` and `to` to delete the bookings of all days. */
 export const everyDay = '0';
 
 export const ledgerService = service('dwrCoachingOVService', {
-  /** One row for each mode and for what was cancelled of it, whatever `status` and `mode` ask for. */
-  totals: reads('getLdgrTransCount', sees, query, { totals: 'schRes: mode amount cancelled:yes count#' }),
-  /** `fixed`: it can't be cancelled here. */
-  bookings: reads('getLdgrTransList', sees, `${query} ${pageParams}`, {
+  /** Two sums for each way of paying: active and cancelled bookings. `status` and `mode` are ignored here. */
+  totals: reads('getLdgrTransCount', mayRead, query, { totals: 'schRes: mode amount cancelled:yes count#' }),
+  /** A booking that is `fixed` can't be cancelled in the ledger. */
+  bookings: reads('getLdgrTransList', mayRead, `${query} ${pageParams}`, {
     rows: 'schRes: id note mode amount cancelled:yes day fixed:yes?',
   }),
-  cancelBooking: takesBack('cnclTran', sees, 'booking:booking $otype'),
+  cancelBooking: takesBack('cnclTran', mayRead, 'booking:booking $otype'),
   addBooking: adds(
     'addLdgrTrans',
     'addBooking',
     `mode:mode day:day amount:paise note:text50 ${type} $bid $otype $eovid`,
   ),
 
-  /** Sends the password that a deletion asks for. */
+  /** Sends the one-time password that `deleteBookings` needs as its `code`. */
   sendDeletionCode: does('addOtp', 'finance', '$eovid $bid $otype'),
   deleteBookings: takesBack('delBranchTrans', 'finance', '$eovid $bid code from to $otype'),
 });

@@ -1,24 +1,27 @@
-/** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
+/**
+ * Online payments of students. All amounts come from the server, and a page hands them to the payment page unchanged.
+ */
 
 import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
 import { as, does, reads, service, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
-  /** Otherwise it is paid by card. */
+  /** Whether the payment is made by wallet. Otherwise it is made by card. */
   byWallet: boolean;
-  /** Where a fee is paid by the wallet. */
+  /** The address at which a fee is paid by wallet. */
   address: string;
   amount: string;
   commission: string;
-  /** What paying by card costs, and the sum with it. */
+  /** The surcharge for paying by card. */
   charge: string;
+  /** The amount with the surcharge. */
   total: string;
   firstName: string;
   lastName: string;
   mail: string;
   phone: string;
-  /** The payment's opaque id, for its page and for calls. */
+  /** The payment's opaque id, by which the payment page and the calls name it. */
   key: string;
   id: string;
   hash: string;
@@ -53,14 +56,14 @@ const paymentFields: Wired<Payment> = {
   note7: 'udf7',
 };
 
-/** What is to be paid travels by the key that home and dashboard have for it. */
+/** Names what is to be paid, by the key that the home and the dashboard have for the fee or the activity. */
 export const toSum = (key: string) => `${key}@@Y`;
 export const keyOfSum = (sum: string) => sum.split('@@')[0]!;
-/** The status by which a page asks whether the payment page can take over. */
+/** The status with which a page asks whether it can open the payment page. */
 export const handingOver = '2';
 
 export const paymentService = service('dwrPaymentService', {
-  /** `sum` is written by `toSum`. */
+  /** `sum` is a text of `toSum`. */
   beginPayment: does(
     'getPaymentDtlsA',
     'student',
@@ -69,56 +72,58 @@ export const paymentService = service('dwrPaymentService', {
     { again: true },
   ),
   cancelPayment: takesBack('deleteTxnA', 'student', 'payment:payment $otype'),
-  /** `status` is `handingOver`. */
+  /** `status` is always `handingOver`. */
   handOverPayment: reads('updateTxnStatusA', 'student', 'status payment:payment $otype'),
 });
 
-/*
- * The text in which a payment travels to its page: "key:value" joined by "@@". Values are escaped, so that none can end
- * its pair or leave the address.
+/**
+ * Writes a payment for the address of its page: "amount:1800@@fname:Lena". Values are encoded, so that a "@@" or "/" in
+ * a value doesn't break the text.
  */
-const handOff = (values: Record<string, string>) =>
+const toHandOffText = (values: Record<string, string>) =>
   Object.entries(values)
     .map(([key, value]) => `${key}:${encodeURIComponent(value)}`)
     .join('@@');
-const fieldsOf = (payment: Payment, names: string) => {
+/** Some fields of a payment by their names on the wire. */
+const wireFields = (payment: Payment, names: string) => {
   const sent = recordToWire(payment, paymentFields) as Record<string, string>;
   return Object.fromEntries(names.split(' ').map(name => [name, sent[name]!]));
 };
 const noteNames = 'udf2 udf3 udf4 udf5 udf1 udf6';
 export const cardHandOff = (payment: Payment) =>
-  handOff(
-    fieldsOf(
+  toHandOffText(
+    wireFields(
       payment,
       `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${noteNames} udf7`,
     ),
   );
-/** An activity that is paid for, as its tile shows it. */
+/** An activity that a student pays for. */
 export interface PaidActivity {
   item: string;
   name: string;
 }
 export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
-  handOff({
+  toHandOffText({
     amount: payment.amount,
     eid: item,
     aname: name,
-    ...fieldsOf(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
+    ...wireFields(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
     phone: payment.phone.split(',')[0]!,
     totAmt: payment.amount,
     otype: orgTypes.school,
   });
-/** What the payment page reads of its address. */
+/** Reads the parts of such a text that the payment page needs. */
 export function readHandOff(text: string) {
   const values: Record<string, string | undefined> = Object.fromEntries(
     text.split('@@').map(pair => {
       const [key = '', ...value] = pair.split(':');
-      return [key, unescaped(value.join(':'))];
+      return [key, decodeOrKeep(value.join(':'))];
     }),
   );
   return { key: values.etxnId, amount: values.amount, total: values.totAmt };
 }
-function unescaped(text: string) {
+/** A wrongly encoded value is read as it stands. */
+function decodeOrKeep(text: string) {
   try {
     return decodeURIComponent(text);
   } catch {

@@ -1,18 +1,20 @@
 /**
- * What one person posted in the community, with the files of it, and the posts of several pages at once. The app's
- * pages ask for none of it: they have the table of `community.ts`.
+ * The timeline of one person in the community, with the posted files, and the posts of several pages at once. Only the
+ * workbench uses these methods: the app's own pages use `community.ts`.
  */
 import type { Attachment } from '../attachments.ts';
 import { as, reads, service } from '../service.ts';
 import { communityService } from './community.ts';
 
-/** How many posts of a person come at a time. */
+/** The number of posts that a call returns. */
 export const timelinePostsAtOnce = 25;
-/** How many files of each kind stand over them; as many lead on to all. */
+/**
+ * The number of files of each kind that a timeline shows above its posts. When it is reached, a button opens all files.
+ */
 export const filesInStrip = 4;
 
-/** `key`: what the next files are asked for with. */
 export interface PostedFile extends Attachment {
+  /** The key of the file's post. As `anchor` it asks for the files of older posts. */
   key: string;
 }
 const files = { id: 'surl', duration: 'dur', key: 'xi' };
@@ -29,7 +31,7 @@ export const timelineService = service('dwrCommunityGroupService', {
   }),
   pages: reads('getGroup', 'anyone', '$eaccountid $role $eovid $otype $bid', { pages: methods.newPosts.reply.pages }),
   postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.post.reply.posts }),
-  /** `media`: audio and video. */
+  /** The kind `media` is audio and video. */
   postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:pictures-P|media-V|documents-F anchor', {
     files: as<PostedFile[]>('fileList', files),
   }),

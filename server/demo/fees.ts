@@ -1,11 +1,13 @@
-/** What the demo's students owe and paid. */
+/** Fees and payments of the demo's students. */
 import { payMode } from '../../contract/payment-modes.ts';
 import { charge, openCharges } from '../domain/fees.ts';
 import { receiveMoney } from '../domain/receipts.ts';
 import { ago } from './past.ts';
 
 const modes = [payMode.cash, payMode.cheque, payMode.online];
-/** Three monthly fees, of which the first ones are paid: the third would be today. */
+/**
+ * Charges a student with three monthly fees, and pays the first ones. A payment of the third one is booked for today.
+ */
 export function addFees(account: number, rupees: number, paidMonths: number) {
   const amount = rupees * 100;
   for (const [month, mode] of modes.entries()) {

@@ -2,10 +2,11 @@
 import { store } from '../store/store.ts';
 import { accountOf, addNewcomer, dayFrom } from './people.ts';
 
-/** Answers the two batches that run. */
+/** Returns the ids of the two running batches. */
 export function fillTimetable(summit: number): [number, number] {
   const teachers = [accountOf('9000000002', 'Ravi', summit, 'E'), addNewcomer('Tess Lowe', summit, 'E', 'NA')];
   const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
+  /** `starts` and `ends` are days from today on, negative for the past. */
   const batch = (course: number, name: string, starts: number, ends: number) => {
     const id = store.add('section', { class: course, branch: summit, name });
     store.addWithoutId('batch', {
@@ -27,6 +28,7 @@ export function fillTimetable(summit: number): [number, number] {
   const noon = batch(foundation, 'Noon', -30, 270);
   batch(science, 'Evening', -300, -10);
 
+  /** `teacher` is an index of `teachers`. */
   const slot = (
     section: number,
     weekday: number,

@@ -1,6 +1,6 @@
 /**
- * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
- * as they are; who became absent or late by it, or is no longer, hears of that once.
+ * Takes today's attendance. A save changes only today's letter of each person, also when it comes from a sheet that was
+ * opened on another day. People are told once when they become absent, late or present.
  */
 import { dateText } from '../../contract/dates.ts';
 import { letterOn, withLetter } from '../../contract/days.ts';
@@ -21,16 +21,16 @@ interface Lesson {
   id: string;
   name: string;
 }
-/** Where the days of people are kept, as texts of `days.ts`. */
+/** Reads and writes the attendance texts (`days.ts`) of a session, or of one subject. */
 export interface Register {
-  /** The first of the days. */
+  /** The day of the first letter. */
   starts: string;
   read(account: number): string | undefined;
   write(account: number, days: string): void;
-  /** What was taken of somebody, when it isn't the whole day. */
+  /** The lesson for which attendance is taken. Undefined in a register of whole days. */
   lesson?(account: number): Lesson;
 }
-/** Of everybody in a school, and of the staff of a coaching institute. */
+/** The register of whole days: for everybody in a school, and for the staff of a coaching institute. */
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   starts,
   read: account =>
@@ -42,7 +42,7 @@ export const letterToday = ({ starts }: Register, days: string | undefined) => l
 export const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
   write(account, withLetter(days, letter, today(), starts));
 
-/** Why nothing can be taken today, and who can do something about that. */
+/** Refuses attendance outside the session, and says who can promote the students to the new one. */
 export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession): Refusal | undefined {
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
   if (today() <= ends) return undefined;
@@ -57,7 +57,7 @@ const administratorOf = ({ branch }: Caller) =>
     branch,
   )?.name ?? 'The office';
 
-/** The colleagues of a branch; its administrators take attendance and have none. */
+/** The colleagues of a branch whose attendance is taken. Administrators have none. */
 export const colleaguesOf = ({ branch }: Caller) =>
   store
     .all<{ id: number; first: string | null; last: string | null; phone: string }>(
@@ -69,14 +69,14 @@ export const colleaguesOf = ({ branch }: Caller) =>
     .map(({ id, first, last, phone }): Named => ({ id, name: wholeName(first, last) || phone }));
 
 /**
- * Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. False
- * when that leaves nobody of those who were sent.
+ * Saves today's letters by account. Accounts that are not among `people` are ignored: a page that was opened long ago
+ * can still list them. Returns false when letters were sent, but all of them for such accounts.
  */
 export function takeAttendance(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
-  const known = people.filter(({ id }) => letters.has(String(id)));
+  const marked = people.filter(({ id }) => letters.has(String(id)));
   const changed: number[] = [];
   store.transaction(() => {
-    for (const { id, name } of known) {
+    for (const { id, name } of marked) {
       const days = register.read(id);
       const before = letterToday(register, days);
       const letter = letters.get(String(id))!;
@@ -86,14 +86,17 @@ export function takeAttendance(register: Register, people: readonly Named[], let
       const presence = presenceOf(letter);
       if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
     }
-    // A home that is open says "Present today" as well, which is no news.
+    // An open home also shows "Present today", for which no news is sent.
     refreshHomes(changed);
   });
-  return known.length > 0 || !letters.size;
+  return marked.length > 0 || !letters.size;
 }
-/** Colleagues who are late have letters of their own, and know it. */
+/** "present" for all letters but "A" and "L". Colleagues who are late have other letters, and are not told. */
 const presenceOf = (letter: string) => ({ A: 'absent', L: 'late' })[letter] ?? 'present';
-/** A phone that was off hears of it the next morning, and a mistake that was put right is told no longer. */
+/**
+ * Tells somebody about today's attendance. The text has the date, because a phone that is off gets the news later. The
+ * news of a day share one `record`, so a correction replaces the earlier news.
+ */
 function tellPresence(account: number, name: string, presence: string, lesson?: Lesson) {
   const where = lesson ? ` in ${lesson.name}` : '';
   tellPeople('Attendance', [account], {
@@ -102,7 +105,7 @@ function tellPresence(account: number, name: string, presence: string, lesson?: 
     record: [account, today(), ...(lesson ? [lesson.id] : [])].join('-'),
   });
 }
-/** A colleague who didn't check in hears who stood in for that. */
+/** Tells a colleague who marked half a day for which the colleague hadn't checked in. */
 export const tellMarked = ({ name }: Caller, account: number, half: Half) =>
   tellPeople('Attendance', [account], {
     text: `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`,

@@ -1,6 +1,6 @@
 /**
- * What one person may take of the server, so that nobody can close it for the others. What a request may hold is in
- * `contract/wire.ts`; everything else that could grow without end has its measure here.
+ * Limits how much of the server one person can use, so that it stays fast for all others. The limits for a single
+ * request are in `contract/wire.ts`.
  */
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -9,16 +9,16 @@ import { hour, now } from './clock.ts';
 
 const megabyte = 1_000_000;
 
-/** What the answers to one request may weigh; the last of them may pass it by its own length. */
+/** The most bytes that the replies to one request can have. The last reply is still sent whole. */
 export const longestReply = 8 * megabyte;
 
-/** What somebody holds at one moment: bytes of replies that are on their way, uploads, and streams for news. */
+/** What one person can have open at a time: bytes of replies that are being sent, uploads, and streams for news. */
 const mostHeld = { replies: 4 * longestReply, uploads: 8, streams: 20 };
 type Held = keyof typeof mostHeld;
 const heldNow = new Map<string, number>();
 
 export const mayHold = (what: Held, who: string) => (heldNow.get(`${what} ${who}`) ?? 0) < mostHeld[what];
-/** Counts what somebody holds, until the function that this answers is called. */
+/** Counts something as held by a person. The returned function ends that, and does nothing when it is called again. */
 export function hold(what: Held, who: string, amount = 1) {
   const name = `${what} ${who}`;
   const change = (by: number) => {
@@ -34,7 +34,9 @@ export function hold(what: Held, who: string, amount = 1) {
   };
 }
 
-/** People who wait, each with what they have asked for. Whoever had a turn goes to the end. */
+/**
+ * A queue in which people take turns: after a turn a person goes to the end, however many tasks the person has waiting.
+ */
 class Rotation {
   readonly #waiting = new Map<string, (() => void)[]>();
   get isEmpty() {
@@ -45,11 +47,12 @@ class Rotation {
     if (queue) queue.push(begin);
     else this.#waiting.set(who, [begin]);
   }
-  /** The next one who is not among the busy ones, and what begins. */
+  /** Removes and returns the next task of the first person who is not in `busy`. */
   take(busy?: ReadonlySet<string>) {
     for (const [who, [begin, ...others]] of this.#waiting) {
       if (busy?.has(who)) continue;
       this.#waiting.delete(who);
+      // A map lists its keys in the order in which they were set, so this puts the person at the end.
       if (others.length) this.#waiting.set(who, others);
       return { who, begin: begin! };
     }
@@ -58,8 +61,8 @@ class Rotation {
 }
 const calls = new Rotation();
 /**
- * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody
- * who asks without end waits for the others, and not they for all of that.
+ * Resolves when it is this person's turn to have a call answered. Calls keep the process busy, so without turns
+ * everybody would wait for a person who sends hundreds of them.
  */
 export const waitForTurn = (who: string) =>
   new Promise<void>(begin => {
@@ -68,14 +71,14 @@ export const waitForTurn = (who: string) =>
   });
 function giveTurn() {
   const next = calls.take();
-  // What has come in meanwhile is heard first.
+  // `setImmediate` lets the process receive new requests between two calls.
   if (!calls.isEmpty) setImmediate(giveTurn);
   next?.begin();
 }
 
 /**
- * Hashes of what people type are slow on purpose, and run where files are read. So there are never more than these at
- * once, and one for each number, or for each stranger who tries passwords.
+ * Hashes of PINs and passwords are slow on purpose, and use the same threads as reading files. So only two run at once,
+ * and only one for each phone number or stranger.
  */
 const mostHashes = 2;
 const hashes = new Rotation();
@@ -102,14 +105,14 @@ function beginHashes() {
 }
 
 /**
- * In an hour: bytes that somebody sends with calls, of which what people type is a thousandth; new PINs and passwords;
- * and mails of a branch to one address.
+ * The limits for an hour: the bytes that a person sends with calls (typing needs about a thousandth of it), the PINs
+ * and passwords that a person sets, and the mails of a branch to one address.
  */
 const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let countsOfHour = new Map<string, number>();
 let countedSince = 0;
 function mayCount(what: keyof typeof mostInAnHour, who: string, amount: number) {
-  // Also where a clock was set back.
+  // The difference is negative when the clock was set back: then the counts start again, too.
   if (Math.abs(now() - countedSince) > hour) {
     countsOfHour = new Map();
     countedSince = now();
@@ -123,11 +126,11 @@ export const maySend = (who: string, bytes: number) => mayCount('sent', who, byt
 export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
 export const mayMail = (branch: number, address: string) => mayCount('mails', `${branch} ${address}`, 1);
 
-/** The preview and the record of a file take room too. */
+/** The room that a file's preview and its record take beside its own bytes. */
 const roomBesideBytes = 50_000;
-/** Staff keep what they give to many. */
+/** Staff have 50 times the room of a student, because they store files for whole classes. */
 const staffFactor = 50;
-/** Whether somebody may keep another file. */
+/** Whether a person has room for another file of this size. */
 export function hasRoom({ person, student }: Caller, bytes: number) {
   const { size, files } = store.one<{ size: number; files: number }>(
     `select coalesce(sum(size), 0) size, count(*) files from file

@@ -1,4 +1,4 @@
-/** The calendar of a school: who sees an entry hears of it. */
+/** The calendar of an institute. Everybody who can see an entry is told when it is added, changed or cancelled. */
 import { daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { CalendarEntry } from '../../contract/services/feed.ts';
@@ -16,13 +16,13 @@ export interface Entry {
   type: 'holiday' | 'event' | 'workingDay';
   starts: string;
   ends: string;
-  /** Whom it is for: people of the caller's branch, or of the whole institute. */
+  /** Whether the entry is for the caller's branch or for the whole institute. */
   reach: 'branch' | 'institute';
   audience: 'everybody' | 'staff' | 'students';
 }
 export type StoredEntry = Entry & { id: number; website: number };
 
-/** How the table keeps them. */
+/** The letters of the types and audiences in the table. */
 const typeLetters = { holiday: 'H', event: 'E', workingDay: 'W' } as const;
 const audienceLetters = { everybody: 'A', staff: 'T', students: 'S' } as const;
 const typeSql = "case type when 'H' then 'holiday' when 'E' then 'event' else 'workingDay' end";
@@ -45,7 +45,7 @@ export const entryOf = ({ organisation, branch }: Caller, id: string) =>
     branch,
     id,
   });
-/** Those that fall into a year, in the order of their days. */
+/** The entries with a day in this year, ordered by their first day. */
 export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   store.all<StoredEntry>(
     `select ${columnsSql} from calendar_entry
@@ -58,7 +58,7 @@ const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
 const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
-/** What is over needs no words, but everybody's calendar is drawn anew. */
+/** Tells the people for whom an entry is. An entry that is over is no news: then only their calendars are updated. */
 function tellAudience(caller: Caller, entry: Entry, text = entryText(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
@@ -78,7 +78,7 @@ export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
     store.change('calendar_entry', old.id, rowOf(caller, entry));
     tellAudience(caller, entry, `Changed: ${entryText(entry)}`);
-    // Those whom it was for may not find it any more.
+    // People for whom the entry was before must no longer see it.
     notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
   });
 export const removeEntry = (caller: Caller, entry: StoredEntry) =>
@@ -93,10 +93,14 @@ export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined
   return sendSms(caller.branch, numbers, `${name}: ${entryText(entry)}`);
 }
 
+/** Shows an entry on the institute's website, or hides it there. */
 export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
   store.change('calendar_entry', id, { website: Number(website) });
 
-/** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
+/**
+ * The entries that the caller sees, ordered by their first day: those since the running session began, and all later
+ * ones. Before the session begins, those from today on.
+ */
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
     `select id, name, starts, ends, ${typeSql} type from calendar_entry

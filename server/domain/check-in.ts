@@ -1,19 +1,19 @@
-/** Colleagues check in where their branch stands: when they came and left, and what that makes of their day. */
+/** The check-in of colleagues at their branch. Their times of coming and leaving set the letter of the day. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { letterToday, sessionRegister, writeToday } from './attendance.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
 
-/** Where and when the staff of a branch check in: the times are "HH:MM", the range is in metres. */
+/** Where and when the staff of a branch can check in. Times are "HH:MM", the range is in metres. */
 export interface CheckInPlace {
   latitude: number;
   longitude: number;
   range: number;
   starts: string;
-  /** Whoever comes after this is late. */
+  /** A colleague who comes after this time is late. */
   latest: string;
-  /** Whoever leaves before this misses the second half. */
+  /** A colleague who leaves before this time misses the second half of the day. */
   ends: string;
 }
 export const checkInPlace = ({ branch }: Caller) =>
@@ -37,10 +37,12 @@ export const timesToday = ({ branch }: Caller) =>
 export const ownTimes = ({ account }: Caller) =>
   store.one<Times>(`${timesSql} where c.account = ? and c.day = ?`, account, today());
 
-/** The letters of a colleague's day in `days.ts`. */
+/** The letters for a colleague's day, as `days.ts` explains them. */
 const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
 const noLetter = 'X';
-/** What the recorded times say of a day. Who came in time and is still there only has come. */
+/**
+ * The letter that follows from the recorded times. A colleague who came in time and hasn't left yet gets `onlyCame`.
+ */
 function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
   const isLate = came > latest;
   if (!left) return isLate ? letters.firstHalfLate : letters.onlyCame;
@@ -55,17 +57,19 @@ export type Direction = 'in' | 'out';
  */
 function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
   const letter = letterOf(times, place);
-  const isByHand = before !== noLetter && before !== letterOf({ ...times, left: null }, place);
-  if (!isByHand) return letter;
+  const isMarkedByOffice = before !== noLetter && before !== letterOf({ ...times, left: null }, place);
+  if (!isMarkedByOffice) return letter;
   if (direction === 'in') return before === letters.absent ? letter : undefined;
-  const stayed = letter === letters.wholeDay || letter === letters.wholeDayLate;
-  if (!stayed) return undefined;
+  const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;
+  if (!stayedToTheEnd) return undefined;
   // The office can have marked the first half before the second one was over.
   if (before === letters.firstHalf) return letters.wholeDay;
   return before === letters.firstHalfLate ? letters.wholeDayLate : undefined;
 }
 
-/** Notes when somebody comes or leaves: the first time counts. Answers whether the day may have changed by it. */
+/**
+ * Records the time of coming or leaving, unless it is recorded already. The result is falsy when no row was written.
+ */
 function noteTime({ account }: Caller, direction: Direction) {
   const time = timeOf(now());
   if (direction === 'in') {
@@ -78,7 +82,7 @@ function noteTime({ account }: Caller, direction: Direction) {
     today(),
   );
 }
-/** Answers the recorded time, or nothing to somebody who leaves without having come. */
+/** Checks a colleague in or out, and returns the recorded time. Undefined for a check-out without a check-in. */
 export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: Direction) {
   const isNoted = noteTime(caller, direction);
   const times = ownTimes(caller);

@@ -45,17 +45,17 @@ beforeEach(() => {
   }
 });
 
-test('what a student owes, and the dues of the branch, follow from charges and receipts', () => {
+test('charges and receipts give the balance of a student and the dues of the branch', () => {
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
   const trip = offer(1, { name: 'Trip', amount: 45_000 });
   receiveMoney(1, { mode: payMode.cash, amount: 50_000, day, charges: openCharges(1) });
-  // The other student paid ahead, which lowers nobody else's dues.
+  // Another student paid in advance. That doesn't lower the dues of the branch.
   receiveMoney(2, { mode: payMode.cash, amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
   assert.equal(figures().dues, '500.50');
   assert.equal(owesTooMuch(1), true);
-  // Somebody else owes as much, since yesterday.
+  // A third student owes as much, but only since yesterday.
   charge(3, { name: 'Fee', amount: 50_050, day: daysAgo(1) });
   assert.equal(owesTooMuch(3), false);
 
@@ -65,20 +65,20 @@ test('what a student owes, and the dues of the branch, follow from charges and r
 
   const last = receiveMoney(1, { mode: payMode.cash, amount: 50_050, day });
   assert.equal(owesTooMuch(1), false);
-  // What is paid for a trip takes over no balance, so it is in no way.
+  // The later payment for a trip carries over no balance, so the receipt can still be cancelled.
   takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
   assert.equal(cancelReceipt({ id: last }), undefined);
   assert.equal(owesTooMuch(1), true);
 });
 
-test('a class is charged once: all of it on admission, what every year costs to those who come from another', () => {
-  for (const [of, name, once] of [
+test('new students are charged with all fees of a class, promoted ones with the yearly fees, and nobody twice', () => {
+  for (const [classId, name, once] of [
     [1, 'Admission', 1],
     [1, 'Year', 0],
     [2, 'Admission', 1],
     [2, 'Year', 0],
   ] as const)
-    store.run('insert into class_fee(class, name, amount, once) values (?, ?, 100, ?)', of, name, once);
+    store.run('insert into class_fee(class, name, amount, once) values (?, ?, 100, ?)', classId, name, once);
   const names = () => openCharges(1).map(({ name }) => name);
   chargeForClass([1], 1, 'admission');
   assert.deepEqual(names(), ['Admission', 'Year']);
@@ -93,7 +93,7 @@ test('money that a bank has taken is booked once and never lost', () => {
   assert.deepEqual([takePayment(first), takePayment(first)], [true, false]);
   assert.equal(balanceOf(1), 0);
   assert.equal(openPayment(1, null), undefined);
-  // The second window is told; a bank that had taken it all the same leaves the money with the student.
+  // The payment page in a second window is refused. If the bank has taken its money before, the student has it as credit.
   assert.equal(isWanted(second), false);
   cancelPayment(second);
   takePayment(second);
@@ -104,18 +104,18 @@ test('money that a bank has taken is booked once and never lost', () => {
   );
 });
 
-test('a payment that was begun anew and comes late all the same is booked as it was begun', () => {
+test('a payment that the bank reports late is booked with the amount that it had at its beginning', () => {
   const twoPercent = (amount: number) => amount / 50;
   charge(1, { name: 'Fee', amount: 3000 });
-  const left = openPayment(1, null, twoPercent)!;
+  const earlier = openPayment(1, null, twoPercent)!;
   charge(1, { name: 'Books', amount: 1000 });
-  const anew = openPayment(1, null, twoPercent)!;
-  assert.deepEqual([left, anew].map(totalOf), [3060, 4080]);
-  takePayment(left);
+  const later = openPayment(1, null, twoPercent)!;
+  assert.deepEqual([earlier, later].map(totalOf), [3060, 4080]);
+  takePayment(earlier);
   assert.equal(balanceOf(1), 1000);
-  assert.equal(isWanted(anew), false);
+  assert.equal(isWanted(later), false);
 
-  // A trip whose price changed between the two is paid for, and nothing of it stays open.
+  // The price of a trip rises after the payment has begun. The earlier price pays for it.
   const trip = offer(1, { name: 'Trip', amount: 500 });
   const cheap = openPayment(1, trip)!;
   store.run('update charge set amount = 700 where id = ?', trip);
@@ -124,8 +124,8 @@ test('a payment that was begun anew and comes late all the same is booked as it 
   assert.deepEqual([due, amount, optionalCharges(1)], [500, 500, []]);
 });
 
-test('after an online payment the last receipt of the counter can be cancelled, unless its balance went on', () => {
-  for (const [student, paid, isFree] of [
+test("the counter's last receipt can be cancelled after an online payment, unless that took over its balance", () => {
+  for (const [student, paid, isCancellable] of [
     [1, 3000, true],
     [2, 5000, false],
   ] as const) {
@@ -136,14 +136,14 @@ test('after an online payment the last receipt of the counter can be cancelled, 
     charge(student, { name: 'Bus', amount: 9000 });
     takePayment(openPayment(student, null)!);
     assert.match(cancelReceipt({ id: earlier })!, /Only the last/);
-    assert.equal(cancelReceipt({ id: last }) === undefined, isFree);
-    assert.equal(balanceOf(student), isFree ? 3000 : 0);
-    // The next receipt takes over what the bank's has left.
+    assert.equal(cancelReceipt({ id: last }) === undefined, isCancellable);
+    assert.equal(balanceOf(student), isCancellable ? 3000 : 0);
+    // The online payment left nothing open for the next receipt.
     assert.equal(carriedBalance(student), 0);
   }
 });
 
-test('a payment covers what was owed when it was opened', () => {
+test('a payment covers the charges that were open when it began', () => {
   charge(1, { name: 'Fee', amount: 3000 });
   const payment = openPayment(1, null)!;
   charge(1, { name: 'Books', amount: 500 });
@@ -155,8 +155,8 @@ test('a payment covers what was owed when it was opened', () => {
   assert.deepEqual([balanceOf(1), carriedBalance(1)], [500, 0]);
 });
 
-/** The same numbers in every run of a seed. */
-function dice(seed: number) {
+/** Random numbers that are the same in each run with the same seed, so that a failure can be repeated. */
+function createDice(seed: number) {
   let state = seed;
   const roll = (sides: number) => {
     state = (state * 48_271) % 2_147_483_647;
@@ -166,12 +166,12 @@ function dice(seed: number) {
 }
 
 for (const seed of [1, 20, 300, 4000]) {
-  test(`some hundred bookings in any order leave every sum right (${seed})`, () => {
-    const { roll, pick } = dice(seed);
-    /** What each student owes, and what the branch has earned, counted beside the engine. */
+  test(`all sums are right after 400 random bookings (seed ${seed})`, () => {
+    const { roll, pick } = createDice(seed);
+    /** The expected balance of each student. Like `earned`, it is counted here and compared with the server's sums. */
     const owes = new Map(students.map(id => [id, 0]));
     let earned = 0;
-    const change = (student: number, by: number) => owes.set(student, owes.get(student)! + by);
+    const changeBalance = (student: number, by: number) => owes.set(student, owes.get(student)! + by);
     const payments: Payment[] = [];
     const paid = new Set<number>();
     const entries: { id: number; amount: number }[] = [];
@@ -180,15 +180,15 @@ for (const seed of [1, 20, 300, 4000]) {
       (student, amount) => {
         const signed = roll(4) ? amount : -amount;
         charge(student, { name: 'Line', amount: signed });
-        change(student, signed);
+        changeBalance(student, signed);
       },
       student => {
         const line = pick<Charge>(openCharges(student));
-        if (line && removeCharge(line)) change(student, -line.amount);
+        if (line && removeCharge(line)) changeBalance(student, -line.amount);
       },
       (student, amount) => {
         receiveMoney(student, { mode: payMode.cash, amount, day, charges: openCharges(student).filter(() => roll(3)) });
-        change(student, -amount);
+        changeBalance(student, -amount);
         earned += amount;
       },
       student => {
@@ -196,7 +196,7 @@ for (const seed of [1, 20, 300, 4000]) {
         if (!receipt) return;
         assert.equal(cancelReceipt(receipt) ?? null, receipt.keptBecause);
         if (receipt.keptBecause) return;
-        change(student, receipt.amount);
+        changeBalance(student, receipt.amount);
         earned -= receipt.amount;
       },
       student => {
@@ -211,7 +211,7 @@ for (const seed of [1, 20, 300, 4000]) {
         assert.equal(takePayment(payment), !paid.has(payment.id));
         if (paid.has(payment.id)) return;
         paid.add(payment.id);
-        change(payment.account, -payment.amount);
+        changeBalance(payment.account, -payment.amount);
         earned += payment.amount;
       },
       (_, amount) => {

@@ -1,4 +1,4 @@
-/** Attendance of a coaching institute, which is taken in each subject of a batch and counted by the calendar year. */
+/** Attendance of a coaching institute: it is taken in each subject of a batch, with one text for each calendar year. */
 import { lastTwelveMonths, withEarlierDays } from '../../contract/days.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -6,7 +6,9 @@ import type { Register } from './attendance.ts';
 import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 
-/** As lists call a batch: two courses can both have one of the same name. */
+/**
+ * "Science 11 - Morning": the name of a batch with that of its course, because two courses can both have a "Morning".
+ */
 const batchNameSql = "c.name || coalesce(' - ' || b.name, '')";
 const nameOfBatch = (batch: number | null) =>
   store.one<{ name: string }>(
@@ -16,12 +18,12 @@ const nameOfBatch = (batch: number | null) =>
 const isAnyTaken = (days: string) => /[^X]/.test(days);
 
 export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
-/** Students read the last twelve months of their lessons: in January also what was taken in December. */
+/** The first and the last day of the twelve months that students see: in January they still see December. */
 export function monthsOfLessons() {
   const [year, month] = today().split('-').map(Number) as [number, number];
-  const day = (months: number, date: number) =>
-    new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10);
-  return { starts: day(-11, 1), ends: day(1, 0) };
+  const firstDay = new Date(Date.UTC(year, month - 12, 1));
+  const lastDay = new Date(Date.UTC(year, month, 0));
+  return { starts: firstDay.toISOString().slice(0, 10), ends: lastDay.toISOString().slice(0, 10) };
 }
 /**
  * What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was.

@@ -1,4 +1,4 @@
-/** What one person posted, as far as the caller sees it, and the files of it. */
+/** The posts of one person that the caller can see, and the files in them. */
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { fileKind, type Kind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
@@ -23,17 +23,21 @@ export const postsBy = (caller: Caller, person: string, anchor: string, most: nu
     )
     .map(postRow);
 
-const strips = { pictures: ['image'], media: ['audio', 'video'], documents: ['file'] } as const;
-export type FileStrip = keyof typeof strips;
-const isOfKind = ({ name }: Attachment, kind: FileStrip) => (strips[kind] as readonly Kind[]).includes(fileKind(name));
-/** Posts in which files of a kind are looked for. */
-const searched = 1000;
-/** Newest first, all of a post together: the post is where the next ones begin. */
+const stripKinds = { pictures: ['image'], media: ['audio', 'video'], documents: ['file'] } as const;
+export type FileStrip = keyof typeof stripKinds;
+const isOfKind = ({ name }: Attachment, kind: FileStrip) =>
+  (stripKinds[kind] as readonly Kind[]).includes(fileKind(name));
+/** Files are looked for in this many posts at most. */
+const mostSearched = 1000;
+/**
+ * The files of one kind that a person posted, newest first. The last post's files are all returned, also when they are
+ * more than asked for, because the next call continues behind that post.
+ */
 export function filesBy(caller: Caller, person: string, kind: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page g on g.id = p.page
      where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
-    valuesFor(caller, person, anchor, searched),
+    valuesFor(caller, person, anchor, mostSearched),
   );
   const found: PostedFile[] = [];
   for (const { id, files } of posts) {

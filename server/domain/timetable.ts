@@ -6,15 +6,16 @@ import type { Caller } from './accounts.ts';
 import { noLastDay } from './clock.ts';
 import { fullNameSql } from './names.ts';
 
-/** Whether a batch `b` has begun and has not ended on :day. */
+/** Whether batch `b` is running on :day. */
 export const batchRunsSql = `:day between b.starts and coalesce(b.ends, '${noLastDay}')`;
 
 type Slot = Row<'teacher course subject time teacherId batch'>;
+/** 0 for a Sunday, 6 for a Saturday. */
 export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
 
 /**
- * The lessons of a day in the batches that run then: a student's own batches, a teacher's own lessons, and all of them
- * for the administrator and for staff with the module right "mERP".
+ * The lessons of a day. Students see those of their batches, teachers their own. The administrator and staff with the
+ * right "erp" see the lessons of all running batches.
  */
 export function slotsOf(caller: Caller, day: string) {
   const { branch, student, account } = caller;

@@ -12,19 +12,31 @@ import { plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
-const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
+const setNoon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
 beforeEach(openDemo);
 
 const asha = () => actAs('9000000001');
 const ravi = (kind = 'S') => actAs('9000000002', ({ type }) => type === kind);
 const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
-/** Once its year is over, a group is called "7 B (2026-27)". */
+/**
+ * The key of a group by its name. After its year a group is called "7 B (2026-27)", and is found as "7 B" all the same.
+ */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
-const common = { records: [], days: [], absent: [], present: [], late: [], known: false, type: 'S', notify: true };
+/** The lists that all sheets send, and the server ignores. */
+const commonFields = {
+  records: [],
+  days: [],
+  absent: [],
+  present: [],
+  late: [],
+  known: false,
+  type: 'S',
+  notify: true,
+};
 const classSheet = {
-  ...common,
+  ...commonFields,
   ids: [],
   presentNames: [],
   lateNames: [],
@@ -40,8 +52,11 @@ const attendanceNews = async (who: ReturnType<typeof actAs>) =>
     .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
     .map(({ text }) => text);
 
-/** The sheet of 7 B, and a save of it. */
-async function open(who = ravi()) {
+/**
+ * Opens the sheet of 7 B. `save({ Meera: 'A' })` marks students by their first names, and `letters()` gives today's
+ * letters as "MA NL".
+ */
+async function openSheet(who = ravi()) {
   const server = who.service(attendanceService);
   const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
   const { people, sessions } = await load();
@@ -61,31 +76,31 @@ async function open(who = ravi()) {
   return { save, letters, load };
 }
 
-test('two teachers and a stale sheet change nothing but their own day, and an absence is told once', async () => {
-  const first = await open();
-  const second = await open(isha());
+test('a save changes only the letters of its day, also from an old sheet, and an absence is told once', async () => {
+  const first = await openSheet();
+  const second = await openSheet(isha());
   const before = (await first.load()).people.map(({ days }) => days!);
   await first.save({ Meera: 'A', Nina: 'P' });
   await second.save({ Meera: 'A', Nina: 'L' });
   assert.equal(await first.letters(), 'MA NL');
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dateText(today())}.`]);
-  noon('2026-06-16');
+  setNoon('2026-06-16');
   await second.save({ Meera: 'P', Nina: 'P' });
-  noon('2026-06-15');
+  setNoon('2026-06-15');
   assert.equal(await first.letters(), 'MA NL');
   const after = (await first.load()).people.map(({ days }) => days!);
-  for (const [at, days] of after.entries())
-    assert.equal([...days].filter((letter, day) => letter !== before[at]![day]).length, 2);
+  for (const [student, days] of after.entries())
+    assert.equal([...days].filter((letter, day) => letter !== before[student]![day]).length, 2);
   await first.save({ Meera: 'P' });
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was present on ${dateText(today())}.`]);
   await first.save({ Meera: 'L' });
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was late on ${dateText(today())}.`]);
 });
 
-test('the dashboard shows the day that the sheet took, before, on and after the last day of a February', async () => {
+test('the dashboard shows an absence on the right day, before and after the end of February', async () => {
   for (const day of ['2026-06-20', '2027-02-28', '2027-03-01', '2027-03-05']) {
-    noon(day);
-    const { save, letters } = await open();
+    setNoon(day);
+    const { save, letters } = await openSheet();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
     const { days, starts } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
@@ -93,22 +108,22 @@ test('the dashboard shows the day that the sheet took, before, on and after the 
   }
 });
 
-test('a session that ends on the date of its beginning keeps its first day', async () => {
-  const { sessions } = await (await open()).load();
+test('in a session of a year and a day, the last day does not overwrite the first one', async () => {
+  const { sessions } = await (await openSheet()).load();
   const { session, starts } = sessions[0]!;
   const last = `${Number(starts!.slice(0, 4)) + 1}${starts!.slice(4)}`;
   store.run('update academic_session set ends = ? where id = ?', last, session);
-  noon(starts!);
-  await (await open()).save({ Meera: 'A' });
-  noon(last);
-  const { save, letters, load } = await open();
+  setNoon(starts!);
+  await (await openSheet()).save({ Meera: 'A' });
+  setNoon(last);
+  const { save, letters, load } = await openSheet();
   await save({ Meera: 'L' });
   assert.match(await letters(), /^ML/);
   assert.equal((await load()).people[0]!.days![0], 'A');
 });
 
-test('a save from elsewhere, of another day or with other letters is refused', async () => {
-  const { save, load } = await open();
+test('a save for another class or day, with other letters, or by a colleague of another class is refused', async () => {
+  const { save, load } = await openSheet();
   await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
   const { place, session } = sessions[0]!;
@@ -126,9 +141,9 @@ test('a save from elsewhere, of another day or with other letters is refused', a
       .saveClassSheet({ ...sent, date: date() }),
     refused(commonCodes.notAllowed),
   );
-  // The new year has groups of its own; in those of the last one nothing can be taken any more.
-  noon('2027-04-01');
-  assert.deepEqual((await (await open()).load()).people, []);
+  // The new session has new groups. In those of the previous session no attendance can be taken any more.
+  setNoon('2027-04-01');
+  assert.deepEqual((await (await openSheet()).load()).people, []);
   const { groups } = await ravi().service(chatService).groups();
   const group = groups.find(({ name }) => name === '7 B (2026-27)')!.key;
   await assert.rejects(ravi().service(attendanceService).classSheet({ group, branch: 1, type: 'S' }), {
@@ -137,14 +152,14 @@ test('a save from elsewhere, of another day or with other letters is refused', a
   });
 });
 
-test('who is on leave stands on the sheet; a day is applied for once', async () => {
+test('the sheet shows who is on leave, and nobody can apply twice for the same day', async () => {
   const leave = meera().service(leaveService);
   const from = today();
   const to = plusDays(today(), 2);
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));
-  // A year too late: it could never be taken back.
+  // Students can't withdraw leave, so leave with a wrong year is refused.
   for (const days of [
     { from: to, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}` },
     { from: '2025-06-20', to: '2025-06-20' },
@@ -155,22 +170,22 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
     });
   }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
-  // Coaching institutes have no sessions: there a mistyped year is one as well.
+  // A coaching institute has no sessions, but refuses a wrong year as well.
   const coached = actAs('9000000010', ({ type }) => type === 'C').service(leaveService);
   await assert.rejects(
     coached.addLeave({ from, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`, reason: 'Fever' }),
     refused(commonCodes.withReason),
   );
   await coached.addLeave({ from, to, reason: 'Fever' });
-  const { leaves } = await (await open()).load();
+  const { leaves } = await (await openSheet()).load();
   assert.deepEqual(leaves, [{ id: meera().account.member, from, to, reason: 'Fever', name: 'Meera Das' }]);
 });
 
-test('a leave can go on across the turn of the year, whenever it is asked for; a wrong year is refused', async () => {
+test('leave can begin in one session and end in the next, but a wrong year is refused', async () => {
   const leave = meera().service(leaveService);
   const ask = (from: string, to: string) => leave.addLeave({ from, to, reason: 'Wedding' });
   for (const day of ['2026-06-15', '2027-03-20', '2027-04-02']) {
-    noon(day);
+    setNoon(day);
     store.run('delete from leave');
     await ask('2027-03-30', '2027-04-03');
     await assert.rejects(ask('2027-04-04', '2028-04-05'), refused(commonCodes.withReason));
@@ -180,7 +195,7 @@ test('a leave can go on across the turn of the year, whenever it is asked for; a
   await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
 });
 
-const check = (direction: 'in' | 'out') =>
+const checkInOrOut = (direction: 'in' | 'out') =>
   isha().service(attendanceService).checkIn({
     starts: '',
     latest: '',
@@ -197,9 +212,9 @@ const check = (direction: 'in' | 'out') =>
   });
 const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
 
-test('the times of a check-in say who was late and who was there for half a day', async () => {
+test('the times of coming and leaving decide whether a colleague was late or there for half a day', async () => {
   await asha().service(checkInService).saveCheckInRules(place);
-  for (const [day, came, left, arrived, gone] of [
+  for (const [day, came, left, letterAfterComing, letterAfterLeaving] of [
     ['16', '08:15', '14:00', 'Q', 'p'],
     ['17', '08:16', '14:00', 'F', 'P'],
     ['18', '08:00', '13:59', 'Q', 'f'],
@@ -210,30 +225,30 @@ test('the times of a check-in say who was late and who was there for half a day'
       return letterOn(records[0]!.days, today(), sessions[0]!.starts, 'sheet');
     };
     setClock(Date.parse(`2026-06-${day}T${came}+05:30`));
-    await check('in');
-    assert.equal(await letter(), arrived, `in at ${came}`);
+    await checkInOrOut('in');
+    assert.equal(await letter(), letterAfterComing, `in at ${came}`);
     setClock(Date.parse(`2026-06-${day}T${left}+05:30`));
-    await check('out');
-    assert.equal(await letter(), gone, `${came} to ${left}`);
+    await checkInOrOut('out');
+    assert.equal(await letter(), letterAfterLeaving, `${came} to ${left}`);
   }
 });
 
-test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
+test('a colleague checks in and out, and a letter that the office marks in between is kept', async () => {
   const own = isha().service(attendanceService);
   const id = isha().account.member;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
-  await assert.rejects(check('in'), refused(commonCodes.notValid));
+  await assert.rejects(checkInOrOut('in'), refused(commonCodes.notValid));
   const settings = asha().service(checkInService);
   for (const wrong of [{ latitude: '' }, { ends: '24:10' }, { latest: '07:59' }, { ends: '08:15' }])
     await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(commonCodes.notValid));
   await settings.saveCheckInRules(place);
 
   setClock(Date.parse(`${today()}T08:05+05:30`));
-  await assert.rejects(check('out'), refused(commonCodes.withReason));
+  await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason));
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
     office.saveStaffSheet({
-      ...common,
+      ...commonFields,
       ids: [],
       first: [],
       second: [],
@@ -243,10 +258,10 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
       codes: [code],
       notices: [`${id}:fhf:fh`],
     });
-  // The office was early: whoever comes is not absent.
+  // The office marks her as absent before she comes. Her check-in corrects that.
   await mark('A');
   assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
-  assert.equal((await check('in')).time, '08:05');
+  assert.equal((await checkInOrOut('in')).time, '08:05');
   const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupOf(asha(), 'Staff'),
     branch: 1,
@@ -257,13 +272,13 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
   assert.ok(!people.some(row => row.id === asha().account.member));
   await mark('A');
-  assert.equal((await check('in')).time, '08:05');
+  assert.equal((await checkInOrOut('in')).time, '08:05');
   assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
-  // Who is marked late in the morning can still be there for the whole day.
+  // The office marks her as late for the first half. Once she checks out at the end, she was there for the whole day.
   await mark('F');
   setClock(Date.parse(`${today()}T14:05+05:30`));
-  assert.equal((await check('out')).time, '14:05');
-  assert.equal((await check('out')).time, '14:05');
+  assert.equal((await checkInOrOut('out')).time, '14:05');
+  assert.equal((await checkInOrOut('out')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
   assert.deepEqual([letter(row!.days), row!.came, row!.left], ['P', '08:05', '14:05']);
 });
@@ -272,10 +287,19 @@ test('in April the office and each colleague still count who was absent in March
   await asha().service(checkInService).saveCheckInRules(place);
   const id = isha().account.member;
   const office = asha().service(attendanceService);
-  const sent = { ...common, ids: [], first: [], second: [], session: '', notices: [], notified: [id], codes: ['A'] };
-  noon('2027-03-31');
+  const sent = {
+    ...commonFields,
+    ids: [],
+    first: [],
+    second: [],
+    session: '',
+    notices: [],
+    notified: [id],
+    codes: ['A'],
+  };
+  setNoon('2027-03-31');
   await office.saveStaffSheet({ ...sent, date: date() });
-  noon('2027-04-01');
+  setNoon('2027-04-01');
   const { sessions } = await office.staffSheet({ group: await groupOf(asha(), 'Staff'), branch: 1, type: 'S' });
   const [running, last] = sessions;
   assert.deepEqual([running?.starts, last?.ends], ['2027-04-01', '2027-03-31']);
@@ -285,22 +309,22 @@ test('in April the office and each colleague still count who was absent in March
     assert.equal(monthFigures(days!, '2027-03', last!.starts).absent, 1);
 });
 
-test('a coaching institute takes each subject by itself, on the same place every year', async () => {
-  // What the demo has of the last weeks may be of the same year.
+test('a coaching institute takes attendance for each subject, with new days every year', async () => {
+  // The demo's own attendance could be of the same year.
   store.run('delete from batch_attendance');
   const teacher = ravi('C');
   const group = await groupOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
   const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
-  // A session ends long before the year does.
+  // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
   const lessons = () => ravi('C').service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });
-  for (const [day, place] of [
+  for (const [day, position] of [
     ['2026-12-31', 365],
     ['2027-03-01', 60],
     ['2027-12-31', 365],
   ] as const) {
-    noon(day);
+    setNoon(day);
     const { people, sessions } = await load();
     const lena = people.find(({ name }) => name === 'Lena Voss')!;
     await lessons().saveLessonSheet({
@@ -314,16 +338,16 @@ test('a coaching institute takes each subject by itself, on the same place every
       codes: ['A'],
     });
     const daysOf = async (subject = physics) => (await load(subject)).people.find(({ id }) => id === lena.id)!.days;
-    assert.equal((await daysOf())![place], 'A');
+    assert.equal((await daysOf())![position], 'A');
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
-  // Her home has them, with their subject: a new year begins with what was missed at the end of the last one.
+  // Lena's home shows the missed lessons of twelve months: in January also those of December.
   for (const [day, last, starts, ends] of [
     ['2027-01-01', '12-31', '2026-02-01', '2027-01-31'],
     ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
   ] as const) {
-    noon(day);
+    setNoon(day);
     const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
     assert.deepEqual([state.starts, state.ends], [starts, ends]);
     const found = lessonsFromText(state.days, starts).map(({ subject, days }) => [
@@ -333,16 +357,16 @@ test('a coaching institute takes each subject by itself, on the same place every
     ]);
     assert.deepEqual(found, [['Physics', last, [31]]]);
   }
-  // So has the sheet of the teachers, where nothing of last year stands on today's place.
-  noon('2027-01-01');
+  // The teacher's sheet also has the letter of 31 December, but none for 1 January yet.
+  setNoon('2027-01-01');
   const { people, sessions } = await load();
   const lettersOn = (day: string) => people.map(({ days }) => letterOn(days, day, sessions[0]!.starts));
   assert.deepEqual([lettersOn('2026-12-31').includes('A'), lettersOn('2027-01-01').includes('A')], [true, false]);
-  noon('2028-03-01');
+  setNoon('2028-03-01');
   assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
 });
 
-test('each batch of a course has its own attendance, and who goes to another one brings the earlier days along', async () => {
+test('each batch of a course has its own attendance, and the other batch shows the days of one that was left', async () => {
   store.run('delete from batch_attendance');
   const lena = actAs('9000000010');
   const { student, morning, enrolments } = await joinSecondBatch();
@@ -368,11 +392,12 @@ test('each batch of a course has its own attendance, and who goes to another one
         }),
     };
   };
-  const [first, second] = ['Physics, morning batch', 'Science 11 Late'] as const;
+  const first = 'Physics, morning batch';
+  const second = 'Science 11 Late';
   const take = async (batch: string, letter: string) => (await sheetOf(batch)).take(letter);
   const letters = async () => [(await sheetOf(first)).letters, (await sheetOf(second)).letters];
 
-  noon('2026-06-15');
+  setNoon('2026-06-15');
   await take(first, 'A');
   assert.deepEqual(await letters(), ['AXX', '---']);
   await take(second, 'L');
@@ -381,15 +406,15 @@ test('each batch of a course has its own attendance, and who goes to another one
     'Lena Voss was absent in Physics (Science 11 - Morning) on 15-Jun-2026.',
     'Lena Voss was late in Physics (Science 11 - Late) on 15-Jun-2026.',
   ]);
-  noon('2026-06-16');
+  setNoon('2026-06-16');
   await take(first, 'A');
-  noon('2026-06-17');
+  setNoon('2026-06-17');
   await take(first, 'A');
 
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs('9000000009').service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
-  assert.deepEqual(await letters(), ['---', 'LAX'], 'today was not taken here');
+  assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');
   const { state } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(
     lessonsFromText(state.days, state.starts!).map(({ subject, days }) => [

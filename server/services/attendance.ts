@@ -1,4 +1,4 @@
-/** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
+/** The services of attendance. Whatever else a page sends, only today's letters are taken from it. */
 import { staffLetters, toSheet } from '../../contract/days.ts';
 import {
   attendanceService,
@@ -23,9 +23,10 @@ import { serve } from '../remoting.ts';
 const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>
   people.map(({ id, name }) => {
     const days = read(id);
-    // The record of a person in a session needs no id of its own.
+    // A person has one record in a session, so the account's id also names the record.
     return { record: days === undefined ? null : id, days: days ?? null, id, name };
   });
+/** Who of these people is on leave today. */
 const leavesOf = (people: readonly Named[]) =>
   people.flatMap(({ id, name }) => {
     const leave = leaveToday(id);
@@ -38,34 +39,34 @@ const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
   ends,
   className: group?.name ?? null,
 });
-/** The one that runs and the one before: in April the office still has to count who was there in March. */
-function staffSessions(caller: Caller, session: AcademicSession) {
+/** The running session and the previous one: in April the office still has to count the attendance of March. */
+function runningAndLastSession(caller: Caller, session: AcademicSession) {
   const before = sessionBefore(caller, session);
   return [session, ...(before ? [before] : [])];
 }
-/** The days of a school's session as its sheets count them. */
+/** Returns a function that reads somebody's days of a session in the format of a sheet. */
 const sheetDays = (session: AcademicSession) => (account: number) => {
   const days = sessionRegister(session).read(account);
   return days && toSheet(days, session.starts);
 };
 
 const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessionIdOf(group));
-const running = (caller: Caller) => sessionOf(caller, caller.academicSession);
+const runningSession = (caller: Caller) => sessionOf(caller, caller.academicSession);
 
-/** A phone whose clock is days away shows another day than the one that is saved. */
-const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
-const otherDay = refuse('Please check the date of this phone');
-const whyNotToday = (caller: Caller, session: AcademicSession, date: string) =>
-  whyClosed(caller, session) ?? (isToday(date) ? undefined : otherDay);
+/** A page sends the date that it shows. On a phone with a wrong date that isn't the day for which the server saves. */
+const isNearToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
+const wrongPhoneDate = refuse('Please check the date of this phone');
+const refusalOfDay = (caller: Caller, session: AcademicSession, date: string) =>
+  whyClosed(caller, session) ?? (isNearToday(date) ? undefined : wrongPhoneDate);
 
-/** Today's letters by account, or nothing when the page sent others. */
-function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, known: string) {
-  if (notified.length !== codes.length || codes.some(code => code.length !== 1 || !known.includes(code)))
-    return undefined;
-  return new Map(notified.map((id, at) => [id, codes[at]!]));
+/** Today's letters by account. Undefined when the page sent a letter that isn't allowed. */
+function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, allowed: string) {
+  const isAllowed = (code: string) => code.length === 1 && allowed.includes(code);
+  if (notified.length !== codes.length || !codes.every(isAllowed)) return undefined;
+  return new Map(notified.map((id, index) => [id, codes[index]!]));
 }
-const lettersOfStudents = 'PLA';
-const lettersOfStaff = Object.keys(staffLetters).join('');
+const studentLetters = 'PLA';
+const allStaffLetters = Object.keys(staffLetters).join('');
 
 serve(attendanceService, {
   classSheet(caller, { group }) {
@@ -84,31 +85,31 @@ serve(attendanceService, {
   },
   saveClassSheet(caller, { group, date, ...sent }) {
     const session = sessionOfClass(caller, group);
-    const letters = lettersOf(sent, lettersOfStudents);
+    const letters = lettersOf(sent, studentLetters);
     if (!session || !letters) return invalid;
-    const refusal = whyNotToday(caller, session, date);
+    const refusal = refusalOfDay(caller, session, date);
     if (refusal) return refusal;
     return takeAttendance(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
 
   staffSheet(caller, { group }) {
-    const session = running(caller);
+    const session = runningSession(caller);
     if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
     return {
       people: rowsOf(colleaguesOf(caller), sheetDays(session)),
-      sessions: staffSessions(caller, session).map(one => sessionRow(one)),
+      sessions: runningAndLastSession(caller, session).map(one => sessionRow(one)),
       times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
       checksIn: !!checkInPlace(caller),
     };
   },
   saveStaffSheet(caller, { date, notices, ...sent }) {
-    const session = running(caller);
-    const letters = lettersOf(sent, lettersOfStaff);
+    const session = runningSession(caller);
+    const letters = lettersOf(sent, allStaffLetters);
     if (!session || !letters) return invalid;
-    const refusal = whyNotToday(caller, session, date);
+    const refusal = refusalOfDay(caller, session, date);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
     if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
@@ -125,14 +126,14 @@ serve(attendanceService, {
   },
 
   ownAttendance(caller) {
-    const session = running(caller);
+    const session = runningSession(caller);
     if (!session) return noSession;
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
     const place = checkInPlace(caller);
     const times = ownTimes(caller);
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
-    const sessions = staffSessions(caller, session);
+    const sessions = runningAndLastSession(caller, session);
     return {
       records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
       before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
@@ -141,7 +142,7 @@ serve(attendanceService, {
     };
   },
   checkIn(caller, { direction }) {
-    const session = running(caller);
+    const session = runningSession(caller);
     if (!session) return noSession;
     const place = checkInPlace(caller);
     if (!place) return invalid;
@@ -171,15 +172,15 @@ serve(lessonService, {
     };
   },
   saveLessonSheet(_, { group, subject, date, ...sent }) {
-    const letters = lettersOf(sent, lettersOfStudents);
+    const letters = lettersOf(sent, studentLetters);
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
-    if (!isToday(date)) return otherDay;
+    if (!isNearToday(date)) return wrongPhoneDate;
     return takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters) ? {} : notAllowed;
   },
 });
 
-const isWithin = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
+const isNumberUpTo = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
 
 serve(checkInService, {
   checkInRules(caller) {
@@ -187,9 +188,13 @@ serve(checkInService, {
     return { rules: place ? [place] : [] };
   },
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
-    const isRight =
-      isWithin(latitude, 90) && isWithin(longitude, 180) && Number.isInteger(range) && range >= 0 && range < 100_000;
-    if (!isRight || latest < starts || ends <= latest) return invalid;
+    const isPlace =
+      isNumberUpTo(latitude, 90) &&
+      isNumberUpTo(longitude, 180) &&
+      Number.isInteger(range) &&
+      range >= 0 &&
+      range < 100_000;
+    if (!isPlace || latest < starts || ends <= latest) return invalid;
     setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
     return {};
   },

@@ -22,7 +22,7 @@ const office = () => actAs('9000000001');
 const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.id);
 const keyOf = (phone: string) => opaque('member', idOf(phone));
 
-/** The receipt that the counter would send for all open fees. */
+/** The call that the counter sends to receive all open fees of a student. */
 async function receiptFor(student: string, paid: string, change = {}) {
   const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, classId: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
@@ -48,7 +48,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
   };
 }
 
-test('a receipt is taken once, for what is really owed, and is cancelled while it is the last', async () => {
+test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
   const student = keyOf('9000000005');
   const counter = office().service(counterService);
   await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
@@ -57,18 +57,18 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
     refused(commonCodes.withReason),
   );
   const receipt = await receiptFor(student, '7600');
-  const [line] = openCharges(idOf('9000000005'));
+  const [firstCharge] = openCharges(idOf('9000000005'));
   await counter.addReceipt(receipt);
-  // The same fees again, from another window.
+  // Another window sends a receipt for the same fees.
   await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(commonCodes.withReason));
-  const removal = { charge: line!.id, student, amount: '', type: '', name: '' };
+  const removal = { charge: firstCharge!.id, student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
-  // A charge whose answer was lost comes again with another remark: it was based on an older balance.
+  // A charge that is based on the old balance of 7500 is refused.
   const { kinds } = await counter.feeKinds();
-  const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
-  const draft = { ...late, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
-  await assert.rejects(counter.addCharge(draft), refused(commonCodes.withReason));
+  const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
+  const charge = { ...line, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
+  await assert.rejects(counter.addCharge(charge), refused(commonCodes.withReason));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
     .service(receiptService)
@@ -91,12 +91,12 @@ test('reminders say what is owed and reach only those who owe something', async 
   const coached = (await actAs('9000000009').service(duesService).dues()).students;
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
-  // What the page believes of the balances is not told to anybody.
+  // The balances that the page sends are wrong on purpose: the reminder has the server's own.
   await dues.remind({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: true });
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
-  // A person who has given no name yet has a number.
+  // A student without a name is listed by the phone number, and the reminder names nobody.
   const unnamed = idOf('9000000004');
   charge(unnamed, { name: 'Fee', amount: 100 });
   assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
@@ -108,7 +108,7 @@ test('reminders say what is owed and reach only those who owe something', async 
   );
 });
 
-test('what a student owes who has left stays in the dues, until it is paid', async () => {
+test('a student who has left stays in the dues until everything is paid', async () => {
   const id = String(idOf('9000000005'));
   const figures = async () => {
     const { figures } = await office().service(schoolHome).home({ day: today(), session: 'null@@' });
@@ -130,7 +130,7 @@ test('what a student owes who has left stays in the dues, until it is paid', asy
   await office().service(peopleService).takeBackStudent({ student: id });
 });
 
-test('what is owed outlives the academic session, and counts once', async () => {
+test('dues of the previous academic session are still listed in the next one, each student once', async () => {
   const dues = async () => (await office().service(duesService).dues()).students;
   const before = await dues();
   const sessions = office().service(sessionService);
@@ -139,7 +139,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
   const { id } = await sessions.addSession(span);
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
-  // One goes on, the others stay behind until they are promoted.
+  // One student is promoted to the new session. The others are still in the old one.
   store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
   await sessions.switchSession({ session: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
@@ -149,7 +149,7 @@ test('what is owed outlives the academic session, and counts once', async () => 
   assert.equal(Number(figures[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
 });
 
-test('money is booked from the beginning of the academic session before until today', async () => {
+test('money can be booked for days from the beginning of the previous academic session until today', async () => {
   const sessions = [{ starts: '2024-04-01' }, { starts: '2026-04-01' }, { starts: '2025-04-02' }];
   for (const [known, day, first] of [
     [sessions, '2026-12-25', '2025-04-02'],
@@ -181,7 +181,7 @@ test('money is booked from the beginning of the academic session before until to
   }
 });
 
-test('a payment is for what the student owes, whatever the page names', async () => {
+test('students can only pay their own fees, and the server names the amount', async () => {
   const lena = actAs('9000000010').service(paymentService);
   await assert.rejects(
     lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }),
@@ -194,7 +194,7 @@ test('a payment is for what the student owes, whatever the page names', async ()
     actAs('9000000003').service(paymentService).cancelPayment({ payment: details.id }),
     refused(commonCodes.notAllowed),
   );
-  // Its page may never have opened, though the answer said that it can.
+  // A payment can still be cancelled after it was handed over: its page may never have opened.
   await lena.handOverPayment({ status: '2', payment: details.id });
   await lena.cancelPayment({ payment: details.id });
   await assert.rejects(lena.handOverPayment({ status: '2', payment: details.id }), refused(commonCodes.withReason));

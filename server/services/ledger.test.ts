@@ -11,10 +11,10 @@ import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
-test('a booking is refused when its way of paying, amount or day is none', async () => {
+test('a booking with an invalid way of paying, amount, day or type is refused', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
   const booking = { mode: payMode.cash, day: today(), amount: '10.50', note: 'Books', type: 'earning' };
-  // An object knows more words than its own.
+  // Every object has a property "constructor": a way of paying must not be looked up like that.
   for (const wrong of [
     { mode: 'constructor' },
     { amount: '1e3' },
@@ -31,7 +31,7 @@ test('a booking is refused when its way of paying, amount or day is none', async
   await ledger.addBooking(booking);
 });
 
-test('bookings are deleted with the password that was sent, once, and only those of the days', async () => {
+test('a one-time password deletes the bookings of the chosen days, and works only once', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
   const days = () =>
     store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
@@ -54,7 +54,7 @@ test('bookings are deleted with the password that was sent, once, and only those
   assert.equal(balanceOf(student), owed);
   await assert.rejects(ledger.deleteBookings({ from: '0', to: '0', code }), refused(activityCodes.otherOtp));
 
-  // Whoever has used up the tries is not told that another password was sent before one is.
+  // After five wrong tries the password is used up, and a new one is only sent half a minute later.
   await ledger.sendDeletionCode();
   for (let tries = 0; tries < 5; tries++)
     await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(activityCodes.otherOtp));

@@ -1,4 +1,4 @@
-/** Who was there: students, in a school by the day and at a coaching institute by the lesson, and colleagues. */
+/** Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. */
 export const attendance = `
 -- One letter for each day, from the session's first day on; "X" where nothing was taken.
 create table attendance(
@@ -21,8 +21,8 @@ create table check_in_place(
 `;
 
 /**
- * The lessons of a coaching institute belong to a batch: a student can be in two batches of one course. Until this step
- * those had one attendance, and nobody knows whose day was whose: each batch that the student is in keeps all of it.
+ * Gives each batch of a coaching institute its own attendance. Before this step a student in two batches of a course
+ * had one attendance for both. It doesn't say which day belongs to which batch, so both batches get all of it.
  */
 export const attendanceOfBatches = `
 -- A letter for each day of a year, in each subject of a batch.

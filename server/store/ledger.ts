@@ -1,6 +1,6 @@
 /** Earnings and expenses of a branch. */
 export const ledger = `
--- "C" money in, "D" money out. What came by a receipt is cancelled with it.
+-- type: "C" earning, "D" expense. The booking of a receipt is cancelled together with the receipt.
 create table ledger(
   id integer primary key, branch integer not null references branch, day text not null, type text not null,
   mode text not null, amount integer not null, note text not null default '', receipt integer references receipt,

@@ -1,4 +1,4 @@
-/** What the server needs for a month of a busy ledger and for the dues of a large branch. */
+/** Measures how long the server takes for a month of a busy ledger, and for the dues of a large branch. */
 import { noAnchor } from '../../contract/pages.ts';
 import { duesService } from '../../contract/services/fees.ts';
 import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
@@ -9,6 +9,7 @@ import { actAs, openDemo } from '../../server/testing.ts';
 const bookings = 3000;
 const students = 2000;
 
+/** The median time of 30 runs in milliseconds. */
 async function median(work: () => Promise<unknown>) {
   const times: number[] = [];
   for (let n = 0; n < 30; n++) {
@@ -18,9 +19,11 @@ async function median(work: () => Promise<unknown>) {
   }
   return times.sort((a, b) => a - b)[times.length >> 1]!;
 }
+/** SQL for a table `n` whose column `i` counts from 1 to `count`. */
 const numbers = (count: number) => `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  // `openDemo` silences the console, but the figures of the bench have to be printed.
   const print = console.log;
   await openDemo();
   console.log = print;

@@ -1,4 +1,4 @@
-/** The school's calendar as the office keeps it: a year at a time. */
+/** The office edits the institute's calendar here, one year at a time. */
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
@@ -23,7 +23,7 @@ type Entry = RowOf<typeof calendarService, 'entries', 'entries'>;
 
 const entries = createRecords<Entry>();
 const state = store({ year: '' });
-const load = () =>
+const loadYear = () =>
   entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
 
 const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working Day' } as const;
@@ -63,52 +63,52 @@ const createEntryForm = () =>
       formerValues: { A: 'everybody', T: 'staff', S: 'students' },
     },
   ]);
-/** Changes an entry, or without one adds some. */
-function edit(edited?: Entry) {
+/** Opens the form to change an existing entry, or without one to add entries. */
+function openForm(existing?: Entry) {
   const form = createEntryForm();
-  if (edited) {
-    const { id, website, ...values } = edited;
+  if (existing) {
+    const { id, website, ...values } = existing;
     form.begin(`calendar ${id}`, values);
   } else form.begin('calendar new');
   go(
     formScreen({
       title: 'Add Holidays / Events',
       form,
-      closesAfterSave: !!edited,
+      closesAfterSave: !!existing,
       async save(entry) {
-        // In the order of their days. Nobody looks for it in vain in another year, also when the answer was lost.
+        // An entry of another year is shown in that year. That also happens when the answer to the save was lost.
         const from = entry.starts.slice(0, 4);
         const to = entry.ends.slice(0, 4);
-        const isOnView = from <= state.year && state.year <= to;
-        const showThere = () => (isOnView ? entries.refresh() : openYear(from));
-        const saved = edited
-          ? await ask(server.changeEntry({ entry: edited.id, ...entry, changed: form.changed() }), {
+        const isInShownYear = from <= state.year && state.year <= to;
+        const showYear = () => (isInShownYear ? entries.refresh() : openYear(from));
+        const saved = existing
+          ? await ask(server.changeEntry({ entry: existing.id, ...entry, changed: form.changed() }), {
               done: texts.updated,
             })
-          : await ask(server.addEntry(entry, form), { done: texts.added, failed: showThere });
-        // Whoever has changed the type still finds the entry.
-        if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
-        if (saved) await Promise.all([showThere(), refreshDashboard()]);
+          : await ask(server.addEntry(entry, form), { done: texts.added, failed: showYear });
+        // With another type the entry may be missing from the open tab.
+        if (saved && existing && existing.type !== entry.type) entries.state.tab = 'All';
+        if (saved) await Promise.all([showYear(), refreshDashboard()]);
         return saved;
       },
     }),
   );
 }
-async function remove(entry: Entry) {
+async function deleteEntry(entry: Entry) {
   if (!(await ask(server.deleteEntry({ entry: entry.id }), { done: texts.deleted }))) return;
   entries.remove(entry);
   await refreshDashboard();
 }
-const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
+const sendSms = ({ name, starts, ends, audience, type, reach }: Entry) =>
   ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: true }, unwritten), {
     done: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>
   showMenu(
     [
-      { label: 'Edit', run: () => edit(entry) },
-      { label: 'Send SMS', run: () => announce(entry), confirm: 'Are you sure ?' },
-      { label: 'Delete', run: () => remove(entry), confirm: 'Are you sure ?', danger: true },
+      { label: 'Edit', run: () => openForm(entry) },
+      { label: 'Send SMS', run: () => sendSms(entry), confirm: 'Are you sure ?' },
+      { label: 'Delete', run: () => deleteEntry(entry), confirm: 'Are you sure ?', danger: true },
     ],
     entry.name,
   );
@@ -118,34 +118,34 @@ const switchWebsite = (entry: Entry) => {
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
-const optionsOf = (entry: Entry) => optionsButton(entry.name, () => showOptions(entry));
+const optionsButtonOf = (entry: Entry) => optionsButton(entry.name, () => showOptions(entry));
 const columns = {
   Name: ({ name }: Entry) => name,
   Type: ({ type }: Entry) => typeNames[type],
   From: ({ starts }: Entry) => dayCell(starts),
   To: ({ ends }: Entry) => dayCell(ends),
   Website: (entry: Entry) => switchButton(`On website, ${entry.name}`, entry.website, () => switchWebsite(entry)),
-  '': optionsOf,
+  '': optionsButtonOf,
 };
 const entryRow = (entry: Entry) => {
   const { name, type, starts, ends } = entry;
   return recordRow({
     title: name,
     note: `${typeNames[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
-    end: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsOf(entry)}`,
+    end: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsButtonOf(entry)}`,
   });
 };
 
-/** Next year, this one and the last. */
-const years = () => [1, 0, -1].map(by => String(Number(schoolDay().slice(0, 4)) + by));
+/** Next year, this year and last year. */
+const years = () => [1, 0, -1].map(difference => String(Number(schoolDay().slice(0, 4)) + difference));
 const openYear = (year: string) => {
   state.year = year;
   entries.state.tab = 'All';
-  return load();
+  return loadYear();
 };
 const screen: Screen = {
   title: 'Calendar',
-  actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
+  actions: () => [{ label: 'Add', icon: 'plus', run: () => openForm() }],
   view: () => html`
     <div class="filters choices" role="radiogroup" aria-label="Year">${years().map(
       year =>

@@ -1,4 +1,4 @@
-/** Where and when the staff of the branch check in. */
+/** The settings for the check-in of the staff: the place of the branch, and the times. */
 import { html } from 'lit-html';
 import { digits, text } from '../../../../contract/rules.ts';
 import { checkInService } from '../../../../contract/services/attendance.ts';
@@ -13,7 +13,7 @@ import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(checkInService);
-const state = store({ looking: false });
+const state = store({ locating: false });
 
 const locked = () => true;
 const rule = text(1, 50);
@@ -46,15 +46,15 @@ const form = createForm([
   },
 ]);
 
-async function takePosition() {
-  state.looking = true;
+async function fillInPosition() {
+  state.locating = true;
   tell('startOperation', false);
-  const here = await position();
-  state.looking = false;
+  const found = await position();
+  state.locating = false;
   tell('endOperation');
-  if (!here) return say('Please turn on location');
-  form.write('latitude', String(here.latitude));
-  form.write('longitude', String(here.longitude));
+  if (!found) return say('Please turn on location');
+  form.write('latitude', String(found.latitude));
+  form.write('longitude', String(found.longitude));
 }
 
 const screen = formScreen({
@@ -64,7 +64,7 @@ const screen = formScreen({
   save: ({ range, ...place }) =>
     ask(server.saveCheckInRules({ ...place, range: Number(range) }), { done: texts.saved }),
   belowFields: () =>
-    html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
+    html`<button type="button" class="main soft" ?disabled=${state.locating} @click=${fillInPosition}>Get GPS Loc</button>`,
 });
 
 export async function showCheckIn() {

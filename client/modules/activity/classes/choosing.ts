@@ -25,35 +25,37 @@ export interface Class {
   /** How many batches run. */
   batches?: number | null;
 }
-/** What the list counts for each class. */
-type List = 'withBatches' | 'names' | 'withEnquiries';
-export const words = isSchool ? { one: 'Class', all: 'Classes' } : { one: 'Course', all: 'Courses' };
+/** What the list shows beside the name of each class. */
+type CountKind = 'withBatches' | 'names' | 'withEnquiries';
+export const classWord = isSchool
+  ? { singular: 'Class', plural: 'Classes' }
+  : { singular: 'Course', plural: 'Courses' };
 
-export async function readClasses(list: List = 'names'): Promise<Class[] | undefined> {
+export async function readClasses(list: CountKind = 'names'): Promise<Class[] | undefined> {
   const call = isSchool ? school.classes({ list }) : coaching.courses({ list });
   return (await ask<{ classes: Class[] }>(call, { cover: true }))?.classes;
 }
 
-const notes: Record<List, (one: Class) => string | undefined> = {
+const rowNotes: Record<CountKind, (one: Class) => string | undefined> = {
   withBatches: ({ batches }) => `${batches} active`,
   names: () => undefined,
   withEnquiries: ({ enquiries }) => `${enquiries} open`,
 };
-/** Figures are read down; names alone stand side by side. */
-const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> = {
+/** The columns with figures at a desk. Names alone need no table. */
+const countColumns: Record<CountKind, Record<string, (one: Class) => unknown> | undefined> = {
   withBatches: { 'Active Batches Count': ({ batches }) => figure(batches) },
   names: undefined,
   withEnquiries: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
 };
-/** Enquiries can be looked through for all classes at once: a row above the others stands for that. */
-async function readRows(list: List) {
-  const found = await readClasses(list);
-  if (!found || list !== 'withEnquiries') return found;
-  const total = found.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
-  return [{ id: allClasses, name: `All ${words.one}s`, enquiries: total }, ...found];
+/** The rows to choose from. The list with enquiries starts with a row for the enquiries of all classes. */
+async function readRowsToChoose(list: CountKind) {
+  const classes = await readClasses(list);
+  if (!classes || list !== 'withEnquiries') return classes;
+  const total = classes.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
+  return [{ id: allClasses, name: `All ${classWord.singular}s`, enquiries: total }, ...classes];
 }
 
-/** What an empty list offers to whoever may set the institute up. */
+/** The button under an empty list. It has no `run` for colleagues who can't set up the institute. */
 function nextStep() {
   if (!isSchool) return { label: 'Add courses', run: wayTo('courses') };
   const addSession = institute.sessions.length ? undefined : wayTo('sessions');
@@ -71,34 +73,35 @@ export function noClasses(): EmptyNote {
 
 interface Choice {
   title: string;
-  list?: List;
-  /** What it is chosen for, where several ways lead to this list. */
+  list?: CountKind;
+  /** What the class is chosen for, as "Choose a class for its sections". */
   purpose?: string;
 }
 export async function chooseClass({ title, list = 'names', purpose }: Choice, open: (chosen: Class) => unknown) {
   const classes = createRecords<Class>();
-  if (!(await classes.load(() => readRows(list)))) return;
+  if (!(await classes.load(() => readRowsToChoose(list)))) return;
   const choose = (one: Class) => {
     classes.markOpened(one);
     return open(one);
   };
-  const columns = WEB && counts[list] && { [words.one]: ({ name }: Class) => name, ...counts[list] };
+  const columns = WEB &&
+    countColumns[list] && { [classWord.singular]: ({ name }: Class) => name, ...countColumns[list] };
   go({
     title,
     look: 'choosing',
     purpose,
-    // Some may have been added, and what is counted may have changed.
+    // The figures may have changed since. A list of names is only loaded again while it is empty.
     refresh: () => (list === 'names' && classes.rows.length) || classes.refresh(),
     view: () =>
       classes.view(
         one =>
           recordRow({
             title: one.name,
-            note: notes[list](one),
+            note: rowNotes[list](one),
             current: classes.isOpenedLast(one),
             open: () => choose(one),
           }),
-        { label: words.all, none: noClasses(), table: columns && { columns, open: choose } },
+        { label: classWord.plural, none: noClasses(), table: columns && { columns, open: choose } },
       ),
     ...(WEB && { reopen: rowOpener(() => classes.rows, choose) }),
   });

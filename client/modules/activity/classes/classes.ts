@@ -1,6 +1,6 @@
 /**
- * Where a school's office sets up the classes of the session on view, with their sections and subjects, and that of a
- * coaching institute its courses, with their subjects.
+ * The office of a school sets up the classes of the chosen session here, with their sections and subjects. The office
+ * of a coaching institute sets up its courses with their subjects.
  */
 import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
@@ -12,12 +12,12 @@ import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
-import { chooseClass, readClasses, words } from './choosing.ts';
+import { chooseClass, classWord, readClasses } from './choosing.ts';
 
 const school = serviceOf(classService);
 const coaching = serviceOf(courseService);
 const sections = serviceOf(sectionService);
-/** What can be done with the classes of a school and with the courses of a coaching institute alike. */
+/** The same calls for the classes of a school and for the courses of a coaching institute. */
 const server = isSchool
   ? {
       add: (name: string, writtenIn: Written, level: string) =>
@@ -29,8 +29,8 @@ const server = isSchool
         school.addSubject({ schoolClass: id, name }, writtenIn),
       renameSubject: school.renameSubject,
       removeSubject: school.deleteSubject,
-      removed: texts.deleted,
-      subjectRemoved: texts.deleted,
+      removedText: texts.deleted,
+      subjectRemovedText: texts.deleted,
     }
   : {
       add: (name: string, writtenIn: Written) => coaching.addCourse({ key: '', name }, writtenIn),
@@ -41,7 +41,7 @@ const server = isSchool
         coaching.addSubject({ course: id, name }, writtenIn),
       renameSubject: coaching.renameSubject,
       removeSubject: coaching.deleteSubject,
-      // A coaching institute is told nothing when a course is gone.
+      // No message appears after a course is deleted.
       removed: '',
       subjectRemoved: texts.updated,
     };
@@ -50,9 +50,7 @@ export interface Named {
   id: string;
   name: string;
 }
-/**
- * These three wait for a call that saves, and tell the person how it ended. They answer nothing when it was refused.
- */
+/** Waits until a new name is saved, and returns its row. Undefined when the call was refused. */
 async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
   const reply = await ask(call, { cover: true, done: texts.added });
   return reply && { id: String(reply.id), name };
@@ -63,7 +61,7 @@ const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) => as
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
 const classes = createNames<Named>({
-  what: words.one,
+  what: classWord.singular,
   extra: isSchool
     ? [
         {
@@ -78,11 +76,11 @@ const classes = createNames<Named>({
     : [],
   add: (name, writtenIn, { level = '' }) => saveNew(name, server.add(name, writtenIn, level)),
   rename: ({ id }, name) => saveName(server.rename(id, name)),
-  remove: ({ id }) => saveRemoval(server.remove(id), server.removed),
+  remove: ({ id }) => saveRemoval(server.remove(id), server.removedText),
   open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
-  if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
+  if (await classes.load(readClasses)) go({ title: classWord.singular, full: true, view: classes.view });
 }
 
 const sectionsOf = (schoolClass: Named) =>
@@ -99,9 +97,9 @@ const subjectsOf = (schoolClass: Named) =>
     owner: schoolClass.id,
     add: (name, writtenIn) => saveNew(name, server.addSubject(schoolClass.id, name, writtenIn)),
     rename: ({ id }, name) => saveName(server.renameSubject({ name, subject: id })),
-    remove: ({ id }) => saveRemoval(server.removeSubject({ subject: id }), server.subjectRemoved),
+    remove: ({ id }) => saveRemoval(server.removeSubject({ subject: id }), server.subjectRemovedText),
   });
-/** Opens the sections or the subjects of a class. A course has subjects alone. */
+/** Opens the screen with the sections or the subjects of a class, or with the subjects of a course. */
 async function openNames(
   schoolClass: Named,
   purpose: string,
@@ -129,9 +127,12 @@ export function openSubjects(schoolClass: Named) {
   );
 }
 
-/** Has a class chosen first, and opens what was asked for of it. */
-const chooseFor = (what: string, next: (schoolClass: Named) => unknown) =>
-  chooseClass({ title: words.one, purpose: `Choose a ${words.one.toLowerCase()} for its ${what}` }, next);
-export const showSections = () => chooseFor('sections', openSections);
-export const showSubjects = () => chooseFor('subjects', openSubjects);
-export const showTeachers = () => chooseFor('teachers', openClass);
+/** Lets the person choose a class, and opens its sections, subjects or teachers. */
+const chooseClassFor = (what: string, next: (schoolClass: Named) => unknown) =>
+  chooseClass(
+    { title: classWord.singular, purpose: `Choose a ${classWord.singular.toLowerCase()} for its ${what}` },
+    next,
+  );
+export const showSections = () => chooseClassFor('sections', openSections);
+export const showSubjects = () => chooseClassFor('subjects', openSubjects);
+export const showTeachers = () => chooseClassFor('teachers', openClass);

@@ -1,4 +1,4 @@
-/** A class with what belongs to it: its sections and subjects, and who teaches it. */
+/** The screen of one class, with its sections, subjects and teachers. */
 import { html } from 'lit-html';
 import { classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -10,27 +10,27 @@ import { go } from '../../../kit/screens.ts';
 import type { Named } from './classes.ts';
 
 const server = serviceOf(classService);
-const read = (id: string) => ask(server.overview({ schoolClass: id }), { cover: true });
-type Overview = NonNullable<Awaited<ReturnType<typeof read>>>;
+const loadOverview = (id: string) => ask(server.overview({ schoolClass: id }), { cover: true });
+type Overview = NonNullable<Awaited<ReturnType<typeof loadOverview>>>;
 
-async function teachersOf({ key, name }: Overview['groups'][number]) {
+async function chooseTeachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
 }
-/** What taps on "Sections" and "Subjects" do. `classes.ts` hands it over, for it loads this file only when needed. */
+/** The functions that open the sections and the subjects. `classes.ts` passes them on, because it imports this file. */
 type Openers = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
 
 function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Openers) {
-  const namesOr = (none: string, named: readonly Named[]) => named.map(({ name }) => name).join(', ') || none;
+  const namesText = (none: string, named: readonly Named[]) => named.map(({ name }) => name).join(', ') || none;
   return html`<ul class="list" aria-label="Set up">
       ${recordRow({
         title: 'Sections',
-        note: namesOr('None: the class is taught as one', sections),
+        note: namesText('None: the class is taught as one', sections),
         open: () => openSections(schoolClass),
       })}
       ${recordRow({
         title: 'Subjects',
-        note: namesOr('None yet: homework and marks need them', subjects),
+        note: namesText('None yet: homework and marks need them', subjects),
         open: () => openSubjects(schoolClass),
       })}</ul>
     <h2 class="section">Teachers</h2>
@@ -38,18 +38,18 @@ function view(schoolClass: Named, { groups, sections, subjects }: Overview, { op
       recordRow({
         title: group.name,
         note: group.teachers || 'Nobody yet: attendance, homework and marks need somebody',
-        ...(isAdmin && { open: () => teachersOf(group) }),
+        ...(isAdmin && { open: () => chooseTeachersOf(group) }),
       }),
     )}</ul>`;
 }
 
 export async function openClass(schoolClass: Named, openers: Openers) {
-  const overview = await read(schoolClass.id);
+  const overview = await loadOverview(schoolClass.id);
   if (!overview) return;
   const state = store({ overview });
   async function refresh() {
-    const newer = await read(schoolClass.id);
-    if (newer) state.overview = newer;
+    const reloaded = await loadOverview(schoolClass.id);
+    if (reloaded) state.overview = reloaded;
   }
   go({ title: schoolClass.name, refresh, view: () => view(schoolClass, state.overview, openers) });
 }

@@ -1,4 +1,4 @@
-/** Leave: students apply for it and see what they applied for; staff see that of a student. */
+/** Students apply for leave here and see their earlier applications. Staff see the applications of a student. */
 import './leave.css';
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
@@ -13,26 +13,26 @@ import { listOf } from '../../../kit/list.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
-const own = serviceOf(leaveService);
-const students = serviceOf(studentLeaveService);
+const ownLeave = serviceOf(leaveService);
+const studentLeave = serviceOf(studentLeaveService);
 
 interface Application {
-  /** As `readLeaveDays` takes them. */
+  /** The first and the last day as one text, which `readLeaveDays` splits. */
   days: string;
   reason: string;
 }
 const applications = createReading<readonly Application[]>();
 
-const period = ({ days }: Application) =>
+const periodText = ({ days }: Application) =>
   readLeaveDays(days)
     .map(day => dateText(day, 'dd Mmm yyyy'))
     .join(' to ');
 const columns = {
-  Days: period,
+  Days: periodText,
   Reason: ({ reason }: Application) => reason,
 };
-const applicationRow = (one: Application) => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`;
-const list = () =>
+const applicationRow = (one: Application) => html`<li class="card"><b>${periodText(one)}</b><p>${one.reason}</p></li>`;
+const applicationList = () =>
   applications.view(all =>
     listOf(all, applicationRow, {
       label: 'Previous Applications',
@@ -61,15 +61,15 @@ const ownScreen = formScreen({
   form,
   buttonLabel: 'Apply',
   keepsDraft: true,
-  save: ({ from, to, reason }) => ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
-  earlierEntries: () => html`<h2>Previous Applications</h2>${list()}`,
+  save: ({ from, to, reason }) => ask(ownLeave.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
+  earlierEntries: () => html`<h2>Previous Applications</h2>${applicationList()}`,
 });
 export async function showOwnLeave() {
-  if (await applications.open(async () => (await ask(own.leaves(), { cover: true }))?.leaves)) go(ownScreen);
+  if (await applications.open(async () => (await ask(ownLeave.leaves(), { cover: true }))?.leaves)) go(ownScreen);
 }
 
-const studentScreen: Screen = { title: 'Leave Application', full: true, view: list };
+const studentScreen: Screen = { title: 'Leave Application', full: true, view: applicationList };
 export async function showLeave({ key }: { key: string }) {
-  const read = async () => (await ask(students.leaves({ student: key }), { cover: true }))?.leaves;
+  const read = async () => (await ask(studentLeave.leaves({ student: key }), { cover: true }))?.leaves;
   if (await applications.open(read)) go(studentScreen);
 }

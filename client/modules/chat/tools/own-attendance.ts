@@ -1,4 +1,4 @@
-/** A colleague checks in and out where the branch stands, and sees the own absences of a month. */
+/** A colleague's own attendance: checking in and out at the branch, and the absences of a month. */
 import './own-attendance.css';
 import { html } from 'lit-html';
 import { withLetter } from '../../../../contract/days.ts';
@@ -15,34 +15,34 @@ import { createMonthChoice, server } from './sheets.ts';
 
 const state = store({
   loaded: undefined as OwnAttendance | undefined,
-  /** The day on which that was loaded: its times are of no other. */
+  /** The day on which `loaded` was loaded, and to which its times belong. */
   day: '',
-  /** The phone looks where it is. */
+  /** Whether the phone is finding out where it is. */
   locating: false,
 });
 const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 
-/** In metres. A position is never exact enough to send somebody away who is this near. */
+/** A colleague within 150 metres can always check in, because positions are not more exact than that. */
 const nearEnough = 150;
-const noPlace = 'Please contact admin';
+const noPlaceText = 'Please contact admin';
 
-/** Why somebody can't check in from here, or nothing when they can. */
-async function problemWith({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
+/** Says why the colleague can't check in from here. Undefined when it is possible. */
+async function checkInProblem({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
   const here = await position();
   if (!here) return 'Please turn on location';
   const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
-  if (Number.isNaN(away)) return noPlace;
+  if (Number.isNaN(away)) return noPlaceText;
   return away > nearEnough && away > range ? 'You are not in range' : undefined;
 }
 type Direction = 'in' | 'out';
-async function check(direction: Direction) {
+async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
   const own = records[0];
   const place = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
   tell('startOperation', false);
-  const problem = await problemWith(place).finally(() => {
+  const problem = await checkInProblem(place).finally(() => {
     state.locating = false;
     tell('endOperation');
   });
@@ -71,10 +71,10 @@ const screen: Screen = {
     const { locating, loaded } = state;
     const own = loaded!.records[0];
     const place = loaded!.checkIn[0]!;
-    const running = loaded!.sessions[0]!.session;
-    const figures = months.figures(({ session }) => (session === running ? own : loaded!.before[0])?.days);
+    const runningId = loaded!.sessions[0]!.session;
+    const figures = months.figures(({ session }) => (session === runningId ? own : loaded!.before[0])?.days);
     const button = (direction: Direction, time: string | null | undefined, may: boolean) =>
-      html`<div><button class="main" ?disabled=${!may || locating} @click=${() => check(direction)}>${direction.toUpperCase()}</button>
+      html`<div><button class="main" ?disabled=${!may || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
@@ -90,12 +90,12 @@ const screen: Screen = {
 export async function showOwnAttendance() {
   const loaded = await ask(server.ownAttendance(), { cover: true });
   if (!loaded) return;
-  if (!loaded.checkIn.length) return say(noPlace);
+  if (!loaded.checkIn.length) return say(noPlaceText);
   Object.assign(state, { loaded, day: schoolDay() });
   months.fill(loaded.sessions);
   if (!isOnTop(screen)) go(screen);
 }
-// Whoever takes up the phone in the morning has not come yet, whatever stood there in the evening.
+// A phone that shows this screen overnight has yesterday's times, so they are loaded again in the morning.
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden && isOnTop(screen) && state.day !== schoolDay()) void showOwnAttendance();
 });
