@@ -15,10 +15,10 @@ test('the owner of an empty institute runs it alone, from the first course to th
   const home = await paul.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
   const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: typeof name === 'string' }).click();
-  const said = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
+  const expectMessage = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
   const guide = home.getByRole('region', { name: 'Set up your institute' });
   const step = (name: string) => guide.getByRole('button', { name });
-  const look = (name: string) =>
+  const screenshot = (name: string) =>
     process.env.SHOTS ? paul.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
   await expect(step('Courses')).toHaveAttribute('aria-current', 'step');
 
@@ -29,13 +29,13 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Add Subject').fill('Scales');
   await home.getByLabel('Add Subject').press('Enter');
   await expect(home.getByRole('button', { name: 'Delete Scales' })).toBeVisible();
-  await look('subjects');
+  await screenshot('subjects');
   await back();
-  await look('courses');
+  await screenshot('courses');
   await back();
 
   await expect(step('Batches')).toHaveAttribute('aria-current', 'step');
-  await look('guide');
+  await screenshot('guide');
   await step('Batches').click();
   await tap('Violin');
   await home.getByLabel('Name').fill('Monday');
@@ -44,19 +44,19 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Login till').fill(dayFrom(100));
   await home.getByLabel('Admission Fee').fill('500');
   await home.getByLabel('Monthly Fee').fill('1200');
-  await look('add-batch');
+  await screenshot('add-batch');
   await tap('Save');
   await expect(home.getByText('To date must be greater')).toBeVisible();
   await home.getByLabel('To', { exact: true }).fill(dayFrom(90));
   await tap('Save');
-  await said('Added Successfully');
+  await expectMessage('Added Successfully');
   await back();
   await back();
 
   // The batch gets a lesson on today's weekday. It appears in the timetable at once.
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
   await tap(/Violin/);
-  await look('batches');
+  await screenshot('batches');
   await tap(/Monday/);
   await home.getByLabel('Staff').selectOption('Paul Dean');
   await home.getByLabel('Starts at').fill('17:00');
@@ -66,11 +66,11 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Subject').selectOption('Scales');
   await tap('Add lesson');
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('Scales');
-  await look('batch');
+  await screenshot('batch');
   for (const _ of [1, 2, 3]) await back();
   await home.getByRole('tab', { name: 'Slots' }).click();
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('17:00 - 18:00');
-  await look('slots');
+  await screenshot('slots');
   await back();
 
   // The first student pays a part of the fees and joins the batch.
@@ -87,16 +87,16 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Ida Berg');
   await expect(home.getByLabel('Paid')).toHaveValue('1700');
   await home.getByLabel('Paid').fill('1000');
-  await look('admission');
+  await screenshot('admission');
   await tap('Save');
-  await said('Added Successfully');
+  await expectMessage('Added Successfully');
   await home.getByRole('tab', { name: 'Batch' }).click();
   await expect(home.getByRole('list', { name: 'Batches' })).toContainText('Violin - Monday');
-  await look('student');
+  await screenshot('student');
   await back();
   await back();
   await expect(guide).toBeHidden();
-  await look('home');
+  await screenshot('home');
 
   // The student pays the rest. The home, the cash book and the batch's collections show the payment.
   const figures = home.getByRole('list', { name: 'Figures' });
@@ -105,12 +105,12 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap(/Violin - Monday/);
   await tap(/Ida Berg/);
   await expect(home.getByLabel('Amount')).toHaveValue('700');
-  await look('fee');
+  await screenshot('fee');
   await tap('Save');
-  await said('Transaction Completed Successfully');
+  await expectMessage('Transaction Completed Successfully');
   await tap('Show Transactions');
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
-  await look('transactions');
+  await screenshot('transactions');
   for (const _ of [1, 2, 3]) await back();
   await expect(figures).toContainText(/1,700\s*Earning/);
   await home.getByRole('tab', { name: 'More' }).click();
@@ -118,7 +118,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap('Batch Wise');
   await tap(/Violin - Monday/);
   await expect(home.getByRole('list', { name: 'Sums' })).toContainText('1,700');
-  await look('collections');
+  await screenshot('collections');
   await back();
   await back();
 
@@ -126,9 +126,9 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('To').selectOption('Batch');
   await tap(/Violin - Monday/);
   await home.getByLabel('Message').fill('Welcome to the first lesson.');
-  await look('sms');
+  await screenshot('sms');
   await tap('Send');
-  await said('SMS Sent Successfully');
+  await expectMessage('SMS Sent Successfully');
   const outbox = await (await paul.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '9000000031', text: 'Welcome to the first lesson.' });
 });

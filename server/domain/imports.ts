@@ -114,64 +114,69 @@ export const syncAuthors = ({ branch }: Caller) =>
     for (const { id, source } of findCopies(branch)) takeAuthors(id, source, branch);
   });
 
-/* Content: chapters, then what belongs to them. */
+/* Content: first the chapters, then the topics and material of each chapter. */
+
+/** `source` is a record of the head branch, `target` this branch's copy of it. */
+interface Copying {
+  source: number;
+  target: number;
+  /** Whether rows that this branch has removed are restored. */
+  restoresRemoved: boolean;
+}
 
 /** What is copied from one table. `parent` is the column with the record to which a row belongs. */
-interface Copied {
+interface CopiedTable {
   table: 'chapter' | 'topic' | 'material';
   parent: string;
   columns: string;
   /** Columns that are not copied but get a new value, with the SQL of that value. */
-  own?: Record<string, string>;
+  newValues?: Record<string, string>;
   /** Which rows "h" of the head branch can be copied. */
   isReadySql: string;
 }
-const chapters: Copied = {
+const chapters: CopiedTable = {
   table: 'chapter',
   parent: 'learning_subject',
   columns: 'name',
   // Unpublished chapters are not copied. If a copied one is unpublished later, its new content is not copied either.
   isReadySql: 'h.published = 1',
 };
-const topics: Copied = { table: 'topic', parent: 'chapter', columns: 'name', isReadySql: 'true' };
-const material: Copied = {
+const topics: CopiedTable = { table: 'topic', parent: 'chapter', columns: 'name', isReadySql: 'true' };
+const material: CopiedTable = {
   table: 'material',
   parent: 'chapter',
   columns: 'kind, title, text, link, size, duration, tag',
-  own: { time: ':now' },
+  newValues: { time: ':now' },
   isReadySql: 'true',
 };
 
 /**
- * Copies the rows of `source`, a record of the head branch, to `target`, which is the copy of that record. With
- * `bringsBack`, rows that this branch has removed are restored. Returns the copied rows with the ids of their
- * originals.
+ * Copies the rows of one table that belong to `source`, so that they also belong to `target`. Returns the copied rows
+ * with the ids of their originals.
  */
 function copyRows(
-  { table, parent, columns, own = {}, isReadySql }: Copied,
-  source: number,
-  target: number,
-  bringsBack: boolean,
+  { table, parent, columns, newValues = {}, isReadySql }: CopiedTable,
+  { source, target, restoresRemoved }: Copying,
 ) {
   const values = { source, target, now: now() };
   const offeredSql = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
-  const ownColumns = Object.keys(own).map(column => `, ${column}`);
-  const ownValues = Object.values(own).map(value => `, ${value}`);
-  // Rows that were never copied.
+  const newColumns = Object.keys(newValues).map(column => `, ${column}`);
+  const newValuesSql = Object.values(newValues).map(value => `, ${value}`);
+  // Add the rows that were never copied.
   store.run(
-    `insert into ${table}(${parent}, source, ${columns}${ownColumns.join('')})
-     select :target, h.id, ${columns}${ownValues.join('')} from ${table} h where h.id in (${offeredSql})
+    `insert into ${table}(${parent}, source, ${columns}${newColumns.join('')})
+     select :target, h.id, ${columns}${newValuesSql.join('')} from ${table} h where h.id in (${offeredSql})
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
-  if (bringsBack) {
+  if (restoresRemoved) {
     store.run(
       `update ${table} set removed = 0, changed = 0
        where ${parent} = :target and removed = 1 and source in (${offeredSql})`,
       values,
     );
   }
-  // Copies that this branch has not changed itself.
+  // Update the copies that this branch has not changed.
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
      where ${parent} = :target and changed = 0 and removed = 0 and source in (${offeredSql})`,
@@ -182,11 +187,13 @@ function copyRows(
     values,
   );
 }
-function copyContent(source: number, target: number, bringsBack: boolean) {
-  for (const chapter of copyRows(chapters, source, target, bringsBack)) {
-    copyRows(topics, chapter.source, chapter.id, bringsBack);
-    for (const copy of copyRows(material, chapter.source, chapter.id, bringsBack)) {
-      if (!copy.changed) copyTopicLinks(copy, chapter.id);
+/** Copies the chapters of a subject with all their content. */
+function copyContent(subject: Copying) {
+  for (const { id, source } of copyRows(chapters, subject)) {
+    const chapter = { source, target: id, restoresRemoved: subject.restoresRemoved };
+    copyRows(topics, chapter);
+    for (const copy of copyRows(material, chapter)) {
+      if (!copy.changed) copyTopicLinks(copy, id);
     }
   }
 }
@@ -201,7 +208,9 @@ function copyTopicLinks({ id, source }: { id: number; source: number }, chapter:
 }
 export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
-    for (const subject of subjects) copyContent(subject.id, takeSubject(caller, subject), true);
+    for (const subject of subjects) {
+      copyContent({ source: subject.id, target: takeSubject(caller, subject), restoresRemoved: true });
+    }
   });
 /**
  * Updates the copied content. Subjects without any copied chapter are skipped: the branch never asked for their
@@ -210,7 +219,9 @@ export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =
 export const syncContents = ({ branch }: Caller) =>
   store.transaction(() => {
     const hasContentSql = 'exists (select 1 from chapter where learning_subject = s.id and source is not null)';
-    for (const { id, source } of findCopies(branch, hasContentSql)) copyContent(source, id, false);
+    for (const { id, source } of findCopies(branch, hasContentSql)) {
+      copyContent({ source, target: id, restoresRemoved: false });
+    }
   });
 
 /* Links between the subjects of a class's timetable and the branch's courses that teach them. */

@@ -278,17 +278,17 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const total = async ({ id: batch }: { id: string }) =>
     Number((await account.collected({ batch, from: today(), to: today() })).total);
   const before = [await total(morning), await total(noon)];
-  const came = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
+  const received = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
   const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
   // The payment is received for "Noon", but 1800 of the balance is owed for "Morning".
   const booking = { mode: payMode.cash, day: today(), note: '', student, classId: '', phone: '', first: '' };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
-  assert.deepEqual(await came(), [299.5, 1700.5]);
+  assert.deepEqual(await received(), [299.5, 1700.5]);
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
   await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: noon.id, change: 'leave' });
   takePayment(openPayment(Number(student), null)!);
-  assert.deepEqual(await came(), [1800, 1800.5]);
+  assert.deepEqual(await received(), [1800, 1800.5]);
 
   // The cash book was cleared. A payment at the counter can still be cancelled on the fee screen, an online one can't.
   await account.book({ ...booking, type: 'payment', amount: 70, batch: morning.id });
@@ -298,7 +298,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.equal(payments.find(({ mode }) => mode === payMode.online)!.receipt, null);
   const cancelling = { student, classId: '', receipt, paid: '', name: '' };
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
-  assert.deepEqual(await came(), [1800, 1800.5]);
+  assert.deepEqual(await received(), [1800, 1800.5]);
 
   // She leaves both batches and joins them again: each payment goes to the batch that it is owed for.
   const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
@@ -307,7 +307,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   for (const { id: batch, classId } of [noon, morning])
     await office.service(enrolmentService).enrol({ ...joining, batch, classId });
   takePayment(openPayment(Number(student), null)!);
-  assert.deepEqual(await came(), [3500.5, 3501]);
+  assert.deepEqual(await received(), [3500.5, 3501]);
 });
 
 test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {

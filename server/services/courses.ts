@@ -47,7 +47,8 @@ import { serve } from '../remoting.ts';
 /** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
 const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
 const added = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
-const belongTo = (chapter: number, topics: readonly TopicRecord[]) => topics.every(topic => topic.chapter === chapter);
+const areTopicsOf = (chapter: number, topics: readonly TopicRecord[]) =>
+  topics.every(topic => topic.chapter === chapter);
 
 const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, name: string) => {
   renameIn(table, id, name);
@@ -121,11 +122,11 @@ serve(courseService, {
     tests: caller.type === orgTypes.coaching ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
-    if (!belongTo(chapter.id, topics)) return invalid;
+    if (!areTopicsOf(chapter.id, topics)) return invalid;
     return added('summary', addMaterial(caller, 'summary', chapter.id, { title: heading, text }, topics));
   },
   changeSummary(_, { heading, text, summary, topics, changed, seen }) {
-    if (!belongTo(summary.chapter, topics)) return invalid;
+    if (!areTopicsOf(summary.chapter, topics)) return invalid;
     const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
     const merged = withSeenChanges(stored, { heading, text, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
@@ -136,14 +137,14 @@ serve(courseService, {
   deleteSummary: (_, { summary }) => remove('material', summary.id),
 
   addFile(caller, { chapter, name, file: id, duration, tag, topics }) {
-    if (isRefused(name) || !isTag(tag) || !belongTo(chapter.id, topics)) return invalid;
+    if (isRefused(name) || !isTag(tag) || !areTopicsOf(chapter.id, topics)) return invalid;
     const file = ownFile(caller, id);
     if (!file) return notAllowed;
     const fields = { title: name, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
     return added('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
   changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {
-    if (isRefused(fullName) || !isTag(tag) || !belongTo(chapterFile.chapter, topics)) return invalid;
+    if (isRefused(fullName) || !isTag(tag) || !areTopicsOf(chapterFile.chapter, topics)) return invalid;
     const { name, extension } = nameParts(fullName);
     const stored = { name: nameParts(chapterFile.title).name, tag: chapterFile.tag, topic: firstTopicId(chapterFile) };
     const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
@@ -155,11 +156,11 @@ serve(courseService, {
   deleteFile: (_, { chapterFile }) => remove('material', chapterFile.id),
 
   addVideo(caller, { chapter, video, title, picture, topics }) {
-    if (!isVideo(video) || !isPicture(picture) || !belongTo(chapter.id, topics)) return invalid;
+    if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapter.id, topics)) return invalid;
     return added('video', addMaterial(caller, 'video', chapter.id, { title, link: video, text: picture }, topics));
   },
   changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
-    if (!isVideo(video) || !isPicture(picture) || !belongTo(chapterVideo.chapter, topics)) return invalid;
+    if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
     const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
     const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;

@@ -8,7 +8,7 @@ import { courseService } from '../../contract/services/courses.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** A chapter with 100 summaries, and 200 chapters with 10 topics each, for the first subject of the demo. */
 function fill(data: string) {
