@@ -1,5 +1,5 @@
 /**
- * The line under a list that adds a name to it. What was begun there waits there.
+ * The line under a list that adds a name to it. The device keeps a name that was not sent yet.
  *
  *   const line = createAddLine({ what: 'Topic', add: (name, writtenIn) => ask(server.addTopic({ name }, writtenIn)) });
  *   line.begin(chapter.id);   // then line.view() under the list
@@ -16,11 +16,11 @@ interface AddLine {
   /** "Topic" gives "Add Topic". */
   what: string;
   rule?: Rule;
-  /** Asked for with the name: the class that it stands for, say. */
+  /** Further fields beside the name, as a class. */
   extra?: readonly Field[];
   /**
-   * Saves the name; `writtenIn` is the form of this line, which the call has to be told. Answers nothing when the name
-   * was refused: then it stays in the line.
+   * Saves the name. The call gets `writtenIn`, so that a second try adds no second record. Answers undefined when the
+   * name was refused: then it stays in the line.
    */
   add(name: string, writtenIn: Written, extra: Record<string, string>): Promise<unknown>;
 }
@@ -33,11 +33,11 @@ export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLin
     if (!form.isValid()) return;
     const sent = { ...form.values };
     const { name = '', ...others }: Record<string, string> = form.read();
-    // The next name may have been begun meanwhile.
+    // `sent` tells the form what to remove: the person may be writing the next name already.
     if (await add(name, form, others)) form.reset(sent);
   }
   return {
-    /** `place` is whose list it is. */
+    /** `place` is the id of the record to which the list belongs. */
     begin: (place: string) => form.begin(`${what} of ${place}`),
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,

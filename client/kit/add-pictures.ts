@@ -5,7 +5,7 @@ import type { Written } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
 
-/** What was picked is kept under the name `draft` until `save` has answered that it is saved. */
+/** The device keeps the picked pictures in the draft `draft` until `save` has answered that they are saved. */
 export function addPictures(
   draft: string,
   settings: Pick<ComposerSettings, 'module' | 'nothingToSend'>,

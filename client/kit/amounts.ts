@@ -1,7 +1,7 @@
-/** Amounts as people read them: `amount('1250.5')` in the way of the device, `shortAmount('1234567')` "12.35 L". */
+/** Amounts as people read them: `amount('1250.5')` is "1,250.50", `shortAmount('1234567')` is "12.35 L". */
 let format: Intl.NumberFormat | undefined;
-const inDigits = (number: number) => {
-  // Made when it is needed: a page that shows no amount starts sooner.
+const formatNumber = (number: number) => {
+  // Creating a format takes long. A page that shows no amount never does, and starts sooner.
   format ??= new Intl.NumberFormat(undefined, {
     minimumFractionDigits: 2,
     maximumFractionDigits: 2,
@@ -9,10 +9,10 @@ const inDigits = (number: number) => {
   });
   return format.format(number);
 };
-/** A text that is no number stays as it came. */
+/** Returns a text that is no number as it is. */
 export function amount(value: string | number | null | undefined) {
   const number = Number(value);
-  return Number.isNaN(number) ? String(value ?? '') : inDigits(number);
+  return Number.isNaN(number) ? String(value ?? '') : formatNumber(number);
 }
 
 const units: [number, string][] = [

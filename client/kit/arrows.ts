@@ -1,4 +1,4 @@
-/** Arrow keys move through tabs and choices, as people with a keyboard expect. A choice is taken on the way. */
+/** Arrow keys move the focus through tabs and radio buttons, as people with a keyboard expect. */
 const steps: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
 
 export function moveByArrow(event: KeyboardEvent) {
@@ -10,5 +10,6 @@ export function moveByArrow(event: KeyboardEvent) {
   const all = [...group.querySelectorAll<HTMLElement>('[role=tab], [role=radio]')];
   const to = all.at((all.indexOf(from) + step) % all.length)!;
   to.focus();
+  // A radio button that gets the focus is also chosen. A tab opens when the person presses Enter.
   if (to.role === 'radio') to.click();
 }

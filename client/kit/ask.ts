@@ -1,4 +1,4 @@
-/** One call from a screen: what the person sees meanwhile and afterwards. */
+/** Makes calls for a screen, and shows the person that a call is running and how it ended. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../contract/codes.ts';
 import { emptyForm, onlyReads, Refused, saves } from '../remote/client.ts';
@@ -9,23 +9,23 @@ import { message, say, texts } from './messages.ts';
 import { noteViewChange } from './taps.ts';
 
 export interface AskOptions {
-  /** Shown when it went well, as `texts.updated`. */
+  /** The message after a call that went well, as `texts.updated`. */
   done?: string;
-  /** Nothing is said about a failure. */
+  /** Shows no message when the call fails. */
   quiet?: boolean;
-  /** The page takes no taps until the answer is there: the rule for whatever saves something. */
+  /** Covers the page, so that it takes no taps until the answer has come. Saves do so by default, unless `quiet`. */
   cover?: boolean;
-  /** Instead of a message for one code; the reply comes with it. */
+  /** By the server's error code: a function that gets the reply, in place of the usual message. */
   codes?: Record<number, (reply: Record<string, unknown>) => void>;
-  /** The call failed or was refused; shows what is cached, say. */
+  /** Called after the call has failed or was refused, for example to show cached records. */
   failed?: () => unknown;
 }
 
-/** `asked`: the person is asked whether to wait, which takes the cover's place. */
+/** `calls` counts the calls that cover the page. While the person is `asked` whether to wait, the cover is away. */
 const busy = store({ calls: 0, asked: false });
-/** Whether the page waits for an answer. */
+/** Whether the page is covered and waits for an answer. */
 export const isBusy = () => busy.calls > 0;
-/** The transparent cover of the page. Keys press no button below it; the way back stays open. */
+/** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
 export function mountCover(place: HTMLElement, goBack: () => unknown) {
   const tap = ({ clientX, clientY }: MouseEvent) => {
     const below = document.elementsFromPoint(clientX, clientY);
@@ -43,8 +43,9 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
   window.addEventListener('keydown', hold, { capture: true });
 }
 
-/** What the person waits for, and how to wait no longer. */
+/** Running work that the person waits for, each with the function that ends the waiting. */
 type Waits = Map<Promise<unknown>, () => void>;
+/** Answers the result of the work, or undefined when the waiting was ended before. */
 async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
   let stop = () => {};
   const stopped = new Promise<undefined>(done => {
@@ -58,43 +59,47 @@ async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined>
   }
 }
 
+/** Ends the waiting; answers whether there was any. */
 function stopAll(waits: Waits) {
   const found = [...waits.values()];
   for (const stop of found) stop();
   return found.length > 0;
 }
 
-/** Whatever is being opened under the cover, as it can be given up. */
+/** Calls for something that is being opened. */
 const opening: Waits = new Map();
-/** A press on back while something opens is meant for that. Answers false when nothing does. */
+/** For a press on "back": no longer waits for what is being opened. Answers false when nothing is. */
 export function cancelOpening() {
-  // Who goes back from what is stored does not mean the lists that follow it.
+  // After a save its lists are read again. Who goes back at that moment wants to leave the screen, not to stop the
+  // lists.
   if (saving.size && isStored()) return false;
   return stopAll(opening);
 }
 
+/** Saves that the person waits for. */
 const saving: Waits = new Map();
-/** How far the running save has come: it can be several calls. */
+/** One save can be several calls: how many are running, and how the others ended. */
 const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
-/** After that only lists are brought up to date. */
+/** Whether everything is saved, and only lists are still being read. */
 const isStored = () => progress.oneWentWell && !progress.openCalls;
-/** A save can be several calls. Answers nothing when the person has left meanwhile. */
+/** Waits for a save, which can be several calls. Answers undefined when the person leaves before it has ended. */
 export function trackSave<T>(work: Promise<T>) {
   if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
 }
-/** Whether the last save ended without an answer: what it has changed by then is not known. */
+/** Whether a call of the last save got no answer, so that nobody knows whether the server has stored it. */
 export const lastSaveHadNoAnswer = () => progress.oneHadNoAnswer;
-/** A save that ends sooner needs no question. */
-const beforeAskingMs = 500;
+/** Most saves end within this time: nobody is asked whether to wait for them. */
+const questionDelayMs = 500;
 /**
- * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
- * once, until it is over. Answers whether the person left, or stays.
+ * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `question`
+ * asks whether to leave at once, and gets a promise that settles when the saves have ended. Answers "over" when they
+ * have, "left" when the person does not wait, and "stays" when the person remains on the screen.
  */
 export async function waitForSaves(
   question: (over: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
-  // Without the cover it is the person's turn, as with a question that the save begins with.
+  // A save that doesn't cover the page is waiting for the person, for example for the answer to a question.
   if (!saving.size || !(busy.calls || isStored())) return 'over';
   let isOver = false;
   const over = Promise.allSettled(saving.keys())
@@ -102,7 +107,7 @@ export async function waitForSaves(
     .then(() => {
       isOver = true;
     });
-  await Promise.race([over, wait(beforeAskingMs)]);
+  await Promise.race([over, wait(questionDelayMs)]);
   if (isOver) return 'over';
   if (!isStored()) {
     busy.asked = true;
@@ -116,17 +121,17 @@ export async function waitForSaves(
   await drawn();
   return 'left';
 }
-/** Saves whose writers have left before the answer came. */
+/** Running saves whose screen the person has left. */
 const abandonedSaves = new Set<Promise<unknown>>();
-/** Whether the screen on view waits for a save of which nobody knows yet how it ends. */
+/** Whether a save of the screen on view is still running. */
 export const isSaving = () => saving.size > 0 && !isStored();
-/** Settles once all are answered that were left; answers whether there were some, and all went well. */
+/** Waits for the saves whose screens the person has left. Answers whether there were any, and all went well. */
 export async function abandonedSavesSucceeded() {
   await drawn();
   const ends = await Promise.allSettled(abandonedSaves);
   return ends.length > 0 && ends.every(({ status }) => status === 'fulfilled');
 }
-/** Who left before the answer hears of it. What was written stays until it is saved. */
+/** Tells somebody who left the screen during a save how the save ended. The form is emptied once it went well. */
 async function tellHowAbandonedSaveEnds(call: Promise<unknown>) {
   abandonedSaves.add(call);
   try {
@@ -141,9 +146,9 @@ async function tellHowAbandonedSaveEnds(call: Promise<unknown>) {
 }
 
 let isBackgroundWork = false;
-/** Whether somebody wanted what is asked for now. */
-export const isWanted = () => !isBackgroundWork;
-/** What `work` asks for at once covers nothing and tells of no failure: nobody wanted it. */
+/** Whether the running code was started by `inBackground`. */
+export const isInBackground = () => isBackgroundWork;
+/** Runs `work`. The calls that it makes at once don't cover the page or report failures: nobody has asked for them. */
 export function inBackground<T>(work: () => T): T {
   isBackgroundWork = true;
   try {
@@ -153,7 +158,7 @@ export function inBackground<T>(work: () => T): T {
   }
 }
 
-/** The reply of a call, or nothing: then the person has been told why. */
+/** Answers the reply of a call. After a failure it answers undefined, and the person has been told why. */
 export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise<T | undefined> {
   const options = isBackgroundWork ? { quiet: true } : wanted;
   const isSave = saves(call);
@@ -170,7 +175,7 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
   const waits = onlyReads(call) ? opening : saving;
   try {
     const reply = await (cover ? waitIn(waits, answer) : answer);
-    // The person did not wait for it.
+    // The person has left before the answer came.
     if (!hasAnswered) {
       if (!onlyReads(call)) void tellHowAbandonedSaveEnds(call);
       return undefined;
@@ -192,11 +197,11 @@ export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise
   }
 }
 
-/** With these codes the server can give its reason. */
+/** Refusals with these codes can come with a reason in words. */
 const codesWithReason: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
 export const refusalInWords = ({ code, message: reason }: Refused) =>
   reason && codesWithReason.includes(code) ? reason : message(code);
-/** Without a connection the shell's bar has said so; who cancelled or tapped twice needs no answer. */
+/** The shell already says that there is no connection, and who cancelled a call or tapped twice needs no message. */
 const isAlreadyTold = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {
@@ -209,12 +214,12 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
   } else if (!quiet && !isAlreadyTold(error)) say(inWords(error));
 }
 
-/** A call that nobody waits for: no progress bar runs, and nothing is said about a failure. */
+/** Makes a call for which nobody waits: without a progress bar, and without a message when it fails. */
 export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) =>
   ask(method(args, { silent: true }), { quiet: true });
 
 const newestCalls = new Map<string, AbortController>();
-/** For searches: a newer call of the same name cancels the one before. */
+/** For searches: makes a call, and cancels the earlier call with the same name. */
 export function askNewest<T>(name: string, call: (options: CallOptions) => Promise<T>): Promise<T | undefined> {
   newestCalls.get(name)?.abort();
   const control = new AbortController();

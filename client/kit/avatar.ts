@@ -1,7 +1,7 @@
 /** A person's picture over the letters of the name, which show while there is none. */
 import { html } from 'lit-html';
 
-/** Of the first two words. What a name has in brackets, as a class, gives no letter. */
+/** "AR" for "Asha Rao (7 B)": what stands in brackets gives no letter. */
 const initials = (name: string) =>
   name
     .replace(/ \(.*/, '')
@@ -11,16 +11,16 @@ const initials = (name: string) =>
     .map(word => /^\d\d?/.exec(word)?.[0] ?? [...word][0]!.toUpperCase())
     .join('');
 
-/** Far enough apart to be told from each other. */
+/** Hues that people can tell from each other. */
 const hues = [65, 155, 305, 262, 215, 350];
-/** The same name has the same hue everywhere: for elements of the class "tone". */
+/** The style that colours an element of the class "tone". The same name has the same hue everywhere. */
 export function hueOf(name: string) {
   let sum = 0;
   for (const sign of name.trim().toLowerCase()) sum = (sum * 138 + sign.codePointAt(0)!) % 1009;
   return `--hue:${hues[sum % hues.length]}`;
 }
 
-/** For a picture that can't be had: what lies under it shows. */
+/** Hides a picture that can't be loaded, so that what lies below it shows. */
 export const hideBrokenPicture = (event: Event) => {
   (event.target as HTMLElement).hidden = true;
 };

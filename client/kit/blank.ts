@@ -1,4 +1,4 @@
-/** The outlines of rows that are on their way. */
+/** Draws grey outlines in place of rows that are still loading. */
 import { html } from 'lit-html';
 
 export const blankRows = (label: string, count = 4) =>

@@ -1,4 +1,4 @@
-/** What a page keeps on the device: tables of the one local database, which the shell runs. */
+/** Reads and writes the device's one local database, which the shell runs for all pages. */
 import { roles } from '../../contract/records.ts';
 import type { Table } from '../../contract/tables.ts';
 import type { Outcomes, Statement, Value } from '../device/database.ts';
@@ -9,18 +9,19 @@ import { settings } from './settings.ts';
 export { replaceRows } from '../device/database.ts';
 
 /**
- * Runs statements in one transaction, after everything that was asked for before. On a device without space they work
- * until the app is closed: what must outlive that looks for `unstored`.
+ * Runs statements in one transaction, after all earlier ones. On a full device, what they write lasts only until the
+ * app is closed: then the outcomes are `unstored`.
  */
 export const sql = (statements: readonly Statement[]): Promise<Outcomes> =>
   shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));
 
+/** The rows of a query; none when it fails. */
 export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[]> {
   const [outcome] = await sql([{ sql: query, values }]).catch(() => []);
   return (outcome?.rows ?? []) as Row[];
 }
 
-/** Makes the tables that are missing, and adds the columns that those of earlier versions lack. */
+/** Creates missing tables, and adds the columns that tables of earlier versions lack. Then it runs `more`. */
 export async function prepareTables(tables: readonly Table[], more: readonly Statement[] = []) {
   const found = await sql([
     ...tables.map(({ create }) => ({ sql: create })),
@@ -38,8 +39,8 @@ export async function prepareTables(tables: readonly Table[], more: readonly Sta
 export const section = account.section ?? '';
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /**
- * In tables that all accounts of a device share, the rows of the open one: by member and branch for staff, by member and
- * section for students.
+ * The SQL condition for the rows of the open account, in a table that all accounts of the device share. Rows of staff
+ * are found by member and branch, rows of students by member and section.
  */
 export const ownRowsOf = ({ columns: { member, branch, section: place, role } }: Table<OwnColumn>) => ({
   sql: `((${member}=? and ${branch}=? and ${role}<>?) OR (${member}=? and ${place}=? and ${role}=?))`,

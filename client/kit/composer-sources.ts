@@ -9,30 +9,31 @@ import { say } from './messages.ts';
 
 export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 
-/** The composer, as its sources see it. */
+/** What the sources need from the composer. */
 interface Attaching {
   items(): readonly Outgoing[];
-  /** A row for a file that is still to come. */
+  /** Adds the row of a file that is still to come. */
   add(group: Group, name: string): Outgoing;
-  /** The file of a row has come. */
+  /** Gives a row its file. */
   take(item: Outgoing, data: Blob): unknown;
-  /** There will be none: the row goes, and the person is told why. */
+  /** Removes a row that gets no file, and tells the person why. */
   refuse(item: Outgoing, problem: string): void;
 }
 
 const maxPictures = 15;
 const tooManyPictures = 'You can add upto 15 Photos in one post';
 
-/** What a tap on the button of each source does. */
+/** By source: what a tap on its button does. */
 export function createSources({ items, add, take, refuse }: Attaching): Record<Source, () => unknown> {
   const roomForPictures = () => maxPictures - items().filter(({ group }) => group === 'pictures').length;
 
-  async function addPictures(files: readonly Blob[], mostPixels: number, quality: number) {
+  async function addPictures(files: readonly Blob[], { mostPixels, quality }: { mostPixels: number; quality: number }) {
     const room = roomForPictures();
     if (files.length > room) say(tooManyPictures);
-    // Their rows first: pictures stay in the order in which they were picked.
-    const places = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
-    for (const { file, item } of places) {
+    // All rows are added before the first picture is ready, so that they keep the order in which the person picked
+    // them.
+    const rows = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
+    for (const { file, item } of rows) {
       const picture = await fitPicture(file, mostPixels, quality);
       if (item.removed) continue;
       if (picture) void take(item, picture);
@@ -43,11 +44,12 @@ export function createSources({ items, add, take, refuse }: Attaching): Record<S
   return {
     async camera() {
       const photo = await takePhoto();
-      if (photo) await addPictures([photo], 1000, 1);
+      if (photo) await addPictures([photo], { mostPixels: 1000, quality: 1 });
     },
     async gallery() {
       if (roomForPictures() <= 0) return say(tooManyPictures);
-      await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
+      const pictures = await pickFiles({ accept: 'image/*', multiple: true });
+      await addPictures(pictures, { mostPixels: 1200, quality: 0.8 });
     },
     async document() {
       for (const file of await pickFiles({ multiple: true })) {

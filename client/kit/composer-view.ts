@@ -1,4 +1,4 @@
-/** How a composer shows its attachments: in three groups, each with what can be done about it, over the buttons for more. */
+/** Draws the attachments of a composer in three groups, and the buttons that add more. */
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -24,7 +24,7 @@ export const allSources = Object.keys(sources) as Source[];
 
 interface Attached {
   items: readonly Outgoing[];
-  /** Photos alone need none. */
+  /** Whether the groups have headings. A composer that takes photos alone has none. */
   hasHeadings: boolean;
   remove(item: Outgoing): void;
   retry(item: Outgoing): unknown;

@@ -1,7 +1,4 @@
-/**
- * Text and attachments before they are sent: chat, notices, posts, homework and all others. What differs between them
- * is a setting.
- */
+/** The box in which people write a text and attach files, for messages, notices, posts, homework and all others. */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
@@ -32,80 +29,86 @@ export type { Source } from './composer-sources.ts';
 export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
   module: string;
-  /** Of the text; without it there are only files. */
+  /** The placeholder of the text box. Without it the composer takes files alone. */
   placeholder?: string;
-  /** The name under which a text that was not sent outlives the page. */
+  /** The name of the draft in which the device keeps unsent text and files. */
   draft?: string;
-  /** What can be attached; everything when it is left out, nothing but text when it is empty. */
+  /** From where files can be attached: from everywhere when this is left out, from nowhere when the list is empty. */
   sources?: readonly Source[];
-  /** Files alone are nothing to send. */
+  /** Files can't be sent without a text. */
   needsText?: boolean;
   maxFiles?: number;
   maxText?: number;
-  /** From this length on the person reads already while writing that the text is too long; `maxText` otherwise. */
+  /** A text that is longer than this is called too long while it is being written. `maxText` when it is left out. */
   longText?: number;
   /**
-   * Of files that belong to something which is saved as it changes: what it has, and who hears of every change. Files
-   * that were taken out stay on the server, where older versions have them.
+   * For a record that is saved after every change, as an answer with photos: its stored files, and a function that is
+   * called after every change. Files that the person removes stay on the server, where older versions have them.
    */
   saved?: { files: readonly Attachment[]; changed(): void };
-  /** The person has taken out the last file. */
+  /** Called when the person has removed the last file. */
   emptied?(): void;
-  /** What is said about too many files, nothing to send and too long a text. */
+  /** The messages about too many files, nothing to send and too long a text. */
   tooMany?: string;
   nothingToSend?: string;
   tooLong?: string;
 }
 
 export interface Composer {
-  /** What was typed; a page can set it. */
+  /** The text in the box, which a page can also set. */
   text: string;
   /** The text box, the three groups of attachments and the bar that adds some. */
   view(): TemplateResult;
-  /** Something has not arrived yet. */
+  /** Whether a file is not on the server yet. */
   readonly hasPendingFiles: boolean;
-  /** Something uploads that nothing has stopped so far. */
+  /** Whether a file is uploading whose upload has not failed before. */
   readonly isUploading: boolean;
+  /** The uploaded files. */
   readonly files: readonly Attachment[];
-  /** As the button of this source does; answers the newest file that is there then. */
+  /** Does what the button of this source does. Answers the last file in the composer. */
   attach(source: Source): Promise<Attachment | undefined>;
-  /** Goes on with uploads that failed. */
+  /** Starts failed uploads again. */
   retry(): void;
   /**
-   * Whether it can be sent, once its files have arrived; the person is told why not. `others` does the same for what
-   * stands beside it, as a subject: nobody waits for a file first.
+   * Waits until all files are uploaded, and answers whether text and files can be sent. If not, the person has been
+   * told why. `others` checks the fields beside the composer, before the waiting begins.
    */
   isReady(others?: () => boolean): Promise<boolean>;
-  /** The uploaded files as one text. */
+  /** The uploaded files in one text, as the server stores them. */
   filesText(): string;
-  /** What it holds is one entry, until it is sent or given up. */
+  /** Identifies what is being written, so that a call that is sent twice adds it once. */
   readonly entry: string;
-  /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
+  /**
+   * Shows a stored text and its files, so that the person can change them. Does nothing when there are unsent changes.
+   * The server keeps removed files until the change is saved.
+   */
   begin(text: string, files: readonly Attachment[]): void;
-  /** Remembers what is sent now. Answers a function that empties the composer, unless something else is written there by then. */
+  /**
+   * Called when text and files are sent. Returns the function that empties the composer once they are saved, unless the
+   * person has changed them since.
+   */
   rememberSent(): () => void;
-  /** Empties it after it was sent. The files now belong to what was sent. */
+  /** Empties the composer after it was sent. The server keeps the files, which belong to the new record. */
   reset(): void;
-  /** Takes everything back that was not sent, from the server too. */
+  /** Empties the composer and deletes the unsent files, also from the server. */
   discard(): void;
 }
 
 export function createComposer(settings: ComposerSettings): Composer {
   const { module, placeholder, draft, saved, sources: offered = allSources } = settings;
   const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedItem) });
-  /** The person has changed something that was not sent yet. */
-  let begun = !!state.text;
+  let hasUnsentChanges = !!state.text;
   function write(text: string) {
     state.text = text;
     remember();
   }
-  const longProblem = (mostLetters: number | undefined) =>
+  const lengthProblem = (mostLetters: number | undefined) =>
     mostLetters && state.text.trim().length > mostLetters ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
-  const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
+  const itemsInOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
     state.items = [...state.items, item];
-    begun = true;
+    hasUnsentChanges = true;
     return item;
   };
   function remove(item: Outgoing) {
@@ -114,13 +117,13 @@ export function createComposer(settings: ComposerSettings): Composer {
     remember();
     if (!state.items.length) settings.emptied?.();
   }
-  /** Text and files outlive the page. */
   const filesDraft = `${draft} files`;
+  /** Called after every change. Stores text and files on the device, where the next page finds them. */
   function remember() {
-    begun = true;
+    hasUnsentChanges = true;
     saved?.changed();
     if (!draft) return;
-    const files = inOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
+    const files = itemsInOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
     writeDraft(draft, state.text);
     writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
   }
@@ -129,7 +132,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     forgetEntry(entry);
     state.items = [];
     write('');
-    begun = false;
+    hasUnsentChanges = false;
   }
   function take(item: Outgoing, data: Blob) {
     const problem = problemOf(data, item.name);
@@ -146,11 +149,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (isHere || item.removed) remember();
     else remove(item);
   }
-  const filesLeft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
-  for (const file of filesLeft) {
+  const filesOfDraft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
+  for (const file of filesOfDraft) {
     if (file.stored) {
       state.items = [...state.items, storedItem(file)];
-      begun = true;
+      hasUnsentChanges = true;
     } else void restore(file);
   }
 
@@ -158,7 +161,7 @@ export function createComposer(settings: ComposerSettings): Composer {
 
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
       .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>
-    <p class="problem" role="status">${longProblem(settings.longText ?? settings.maxText)}</p>`;
+    <p class="problem" role="status">${lengthProblem(settings.longText ?? settings.maxText)}</p>`;
 
   return {
     get text() {
@@ -174,7 +177,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.items.some(item => item.state === 'uploading' && !item.hasFailed);
     },
     get files() {
-      return inOrder().filter(item => item.state === 'sent');
+      return itemsInOrder().filter(item => item.state === 'sent');
     },
     view: () => html`<div class="composer">${placeholder ? textBox() : ''}
       ${attachedLists({ items: state.items, hasHeadings: offered.includes('document'), remove, retry })}
@@ -195,7 +198,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       let problem = '';
       if (isEmpty()) problem = nothing;
       else if (state.items.length > maxFiles) problem = tooMany;
-      else problem = longProblem(settings.maxText);
+      else problem = lengthProblem(settings.maxText);
       if (problem) say(problem);
       return !problem && others() && (await haveArrived(() => state.items)) && !isEmpty();
     },
@@ -204,7 +207,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return toStoredList(this.files);
     },
     begin(text, files) {
-      if (!begun) Object.assign(state, { text, items: files.map(storedItem) });
+      if (!hasUnsentChanges) Object.assign(state, { text, items: files.map(storedItem) });
     },
     rememberSent() {
       const { text, items } = state;
@@ -226,7 +229,7 @@ export function createComposer(settings: ComposerSettings): Composer {
 }
 
 const composers = new Map<string, Composer>();
-/** The composer of one purpose, as a group or a question: what is written for one never reaches another. */
+/** The composer of one chat group, question or other purpose: each keeps a text of its own. */
 export function composerFor(draft: string, settings: ComposerSettings) {
   const found = composers.get(draft) ?? createComposer({ ...settings, draft });
   composers.set(draft, found);

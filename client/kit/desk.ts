@@ -1,6 +1,6 @@
 /**
- * A page in a wide window: lists are tables, and stay beside what they open; a keyboard does all that a mouse does. A phone
- * never loads it.
+ * What pages do in a wide window: lists are tables and stay beside the record that they opened, and everything works
+ * with the keyboard. Phones never load this file.
  */
 import { html } from 'lit-html';
 import { shell } from '../frame/shell.ts';
@@ -11,12 +11,13 @@ import { scoreTable } from './score-table.ts';
 import { goBack, isOnTop, type Screen, screenAside, screenOnTop } from './screens.ts';
 import { settings } from './settings.ts';
 
-const widths = { table: 600, two: 660 };
+/** From these widths in pixels on, lists are tables, and two screens fit side by side. */
+const widths = { table: 600, twoScreens: 660 };
 
 function drawTable<Row>(rows: readonly Row[], { columns, open, struck }: Table<Row>, label: string) {
-  // Beside what it opened, a list is as narrow as on a phone.
+  // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
-  // What nobody has entered needs no column.
+  // A column without any value is left out.
   const [[title, name], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
   const first = (row: Row) =>
     open ? html`<button class="opens" @click=${() => open(row)}>${name(row)}</button>` : name(row);
@@ -24,7 +25,8 @@ function drawTable<Row>(rows: readonly Row[], { columns, open, struck }: Table<R
 }
 type Column<Row> = [string, (row: Row) => unknown];
 
-async function leaveUpTo(list: Screen) {
+/** Goes back to this list. Answers false when the person stays on a screen over it, as one with unsaved changes. */
+async function goBackTo(list: Screen) {
   while (!isOnTop(list)) {
     const screen = screenOnTop();
     await goBack();
@@ -32,7 +34,7 @@ async function leaveUpTo(list: Screen) {
   }
   return true;
 }
-/** A click in the list beside closes what is open first, which may ask; then it does what it always does. */
+/** Handles a click in the list beside an open record: closes the record, which may ask first, and repeats the click. */
 async function clickAside(event: Event) {
   const control = (event.target as Element).closest<HTMLElement>('.aside.covered :is(button, a)');
   const list = screenAside();
@@ -40,7 +42,7 @@ async function clickAside(event: Event) {
   event.preventDefault();
   event.stopPropagation();
   room.heldList = list;
-  if (await leaveUpTo(list)) {
+  if (await goBackTo(list)) {
     await drawn();
     control.click();
     // The list keeps its place until what the click opens is there, which may take a while.
@@ -49,10 +51,12 @@ async function clickAside(event: Event) {
   room.heldList = undefined;
 }
 
-const onTop = '.screen:not(.covered)';
-/** What a screen is there for, as its foot says. */
-const mainButton = () => document.querySelector<HTMLButtonElement>(`${onTop} > .do .main:last-child`);
-/** Enter saves from every field, as a form does by itself; from a text of several lines with Ctrl. So does Ctrl+S. */
+/** The main button at the foot of the open screen, as "Save". */
+const mainButton = () => document.querySelector<HTMLButtonElement>('.screen:not(.covered) > .do .main:last-child');
+/**
+ * Presses the main button: on Enter in a field, and anywhere on Ctrl+Enter or Ctrl+S. In a <form> the browser itself
+ * saves on Enter.
+ */
 function saveByKey(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const withKey = event.ctrlKey || event.metaKey;
@@ -62,11 +66,11 @@ function saveByKey(event: KeyboardEvent) {
   event.preventDefault();
   if (document.querySelector('.layer')) return;
   const button = mainButton();
-  // What was typed is taken once its field is left.
+  // Some fields take over their text only when they are left.
   if (button && target.matches('input')) target.blur();
   button?.click();
 }
-/** Arrows and Enter lead through the rows of a table, and in a sheet from cell to cell. */
+/** By key: how many rows down and cells to the right the focus moves, in tables and in sheets of scores. */
 const steps: Record<string, [number, number]> = {
   ArrowUp: [-1, 0],
   ArrowDown: [1, 0],
@@ -81,7 +85,7 @@ function moveInTable(event: KeyboardEvent) {
   if (!cell || !(down || right) || event.ctrlKey || event.metaKey) return false;
   const isInput = target instanceof HTMLInputElement;
   if (event.key === 'Enter' && !isInput) return false;
-  // Within what is typed, the arrows are its own.
+  // Left and right move the cursor within a text. They leave the field at its ends, or while all of it is selected.
   if (right && isInput) {
     const from = target.selectionStart;
     const to = target.selectionEnd;
@@ -100,7 +104,7 @@ function moveInTable(event: KeyboardEvent) {
   return true;
 }
 
-/** In the small frame beside another module, what leads far away only shows what there is. */
+/** While the page is a small frame beside another module, these links do nothing: they would lead away from that. */
 const leadsAway = '.by .page, .by b, .banner';
 function clickSmall(event: Event) {
   if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(leadsAway)) return;
@@ -123,9 +127,9 @@ window.addEventListener('keydown', event => {
 });
 new ResizeObserver(() => {
   const width = app.clientWidth;
-  // Only where the style sheet for wide windows holds too.
+  // From the same width on, wide.css styles the page for wide windows.
   room.hasMenu = matchMedia('(min-width: 40rem)').matches;
   room.isWide = room.hasMenu && width >= widths.table;
-  room.fitsTwo = width >= widths.two;
+  room.fitsTwo = width >= widths.twoScreens;
 }).observe(app);
 setLayout(!!shell.isBeside?.(settings.item))();

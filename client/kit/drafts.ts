@@ -1,6 +1,6 @@
 /**
- * Texts that are being written, by name: they are still there when the person, or the page, comes back. A form that begins
- * by a name (`form.begin`) and a composer with a `draft` keep theirs here.
+ * Drafts: texts that a person has written and not yet sent or saved. Each has a name, by which the device finds it when
+ * the page is opened again. Forms (`form.begin`) and composers (`draft`) keep theirs here.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
@@ -8,15 +8,15 @@ import { account } from '../frame/session.ts';
 const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${account.id} ${name}`;
 
-/** What is written under a name is one entry, until it was sent or given up. */
+/** Identifies what is written in a draft, so that a call that is sent twice adds it once. */
 export const entryOf = (name: string) => `${account.id} ${name}`;
 export const readDraft = (name: string) => texts.get(name) ?? storage.get(keyOf(name)) ?? '';
-/** What follows a beginning in the names of drafts that outlived the page. */
+/** Finds the stored drafts whose names start with `beginning`, and returns the rest of each name. */
 export function draftsNamed(beginning: string) {
   const start = keyOf(beginning);
   return storage.keys().flatMap(key => (key.startsWith(start) ? [key.slice(start.length)] : []));
 }
-/** More than any call takes; longer ones would leave the device no room to open an account. */
+/** No call takes longer texts, and storing them could leave the device too full to open an account. */
 const mostLetters = 500_000;
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
@@ -24,6 +24,6 @@ export function writeDraft(name: string, text: string) {
     if (text && text.length <= mostLetters) storage.set(keyOf(name), text);
     else storage.remove(keyOf(name));
   } catch {
-    // No room on the device: it lasts as long as the page.
+    // The device is full: the draft lasts as long as the page.
   }
 }

@@ -3,31 +3,32 @@ import { html, render, type TemplateResult } from 'lit-html';
 
 type View = () => TemplateResult | undefined;
 const mounted: { view: View; place: HTMLElement }[] = [];
-let due = false;
+let isDue = false;
 let waiting: (() => void)[] = [];
 
-/** Keeps a place of the page drawn from now on. */
+/** Draws a view into an element of the page, now and after every change of state. */
 export function mount(place: HTMLElement, view: View) {
   mounted.push({ view, place });
   drawNow();
 }
 
 /**
- * Asks for a drawing after the running task; many wishes make one drawing. A message, not a timer: it also comes in
- * hidden windows and under a stopped test clock.
+ * A message arrives after the running task. A timer would not, in hidden windows and while a test has stopped the
+ * clock.
  */
-const soon = new MessageChannel();
-soon.port1.onmessage = drawNow;
+const afterTask = new MessageChannel();
+afterTask.port1.onmessage = drawNow;
+/** Draws the page after the running task. Several calls before that make one drawing. */
 export function redraw() {
-  if (due) return;
-  due = true;
-  soon.port2.postMessage(0);
+  if (isDue) return;
+  isDue = true;
+  afterTask.port2.postMessage(0);
 }
 let drawing = false;
-/** Whether it is a drawing that asks: then what it asks for is on view. */
+/** Whether the page is being drawn at this moment. What a view reads meanwhile is on view. */
 export const isDrawing = () => drawing;
 export function drawNow() {
-  due = false;
+  isDue = false;
   drawing = true;
   for (const { view, place } of mounted) {
     try {
@@ -45,7 +46,7 @@ export function drawNow() {
 for (const type of ['click', 'input', 'change', 'submit', 'keydown', 'focusin', 'focusout'])
   window.addEventListener(type, redraw, { capture: true, passive: true });
 
-/** A feature's state: giving one of its fields a value draws again, whatever was awaited before. */
+/** Creates the state of a feature. The page is drawn again whenever one of its fields is set. */
 export const store = <T extends object>(fields: T): T =>
   new Proxy(fields, {
     set(on, name, value) {
@@ -54,7 +55,7 @@ export const store = <T extends object>(fields: T): T =>
     },
   });
 
-/** Settles when the page shows the state as it is now: for focus, scrolling and measuring. */
+/** Resolves once the page shows the current state. Await it before you move the focus, scroll or measure. */
 export const drawn = () =>
   new Promise<void>(done => {
     waiting.push(done);

@@ -1,4 +1,7 @@
-/** Older posts hold marks: 0 for a line break, other numbers for emoji pictures, which no page has any more. */
+/**
+ * Removes the marks that old posts have in their text: "~i|i0|~" stands for a line break, other numbers for emoji
+ * pictures that the app no longer has.
+ */
 export const withoutMarks = (text: string) =>
   text.replace(/~i\|i(.*?)(\|~|(?=~i\|i)|$)/gs, (_, mark: string) => {
     if (mark === '0') return '\n';

@@ -1,4 +1,4 @@
-/** What a form can ask for: one entry for each kind of field, how it is drawn, read and checked. */
+/** The kinds of fields that a form can have: how each is drawn, read and checked. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
@@ -9,15 +9,15 @@ import { checkRule } from './rules.ts';
 import { type Option, select } from './select.ts';
 import { ticked, typed } from './typed.ts';
 
-/** A field as its kind sees it. */
+/** What a kind gets to draw the control of a field. */
 export interface FieldControl {
   id: string;
   label: string;
   value: string;
   placeholder: string;
-  /** Nothing while they are on their way. */
+  /** Undefined until the options have loaded. */
   options: readonly Option[] | undefined;
-  /** Begins with a choice, so there is no empty one. */
+  /** The list starts with one of its options selected, so it offers no empty one. */
   startsChosen: boolean;
   min: string | undefined;
   max: string | undefined;
@@ -29,16 +29,16 @@ export interface FieldControl {
 }
 interface Kind {
   draw(place: FieldControl): TemplateResult;
-  /** As it is checked and saved. */
+  /** Turns the typed text into the value that is checked and saved. */
   read?(value: string): string;
   check?(value: string, rule: Rule | undefined): string | undefined;
-  /** What is said about something typed that the device can't read as this kind. */
-  unreadableText?(): string | undefined;
-  /** Several controls, which the label names together. */
+  /** The message when the browser can't read what was typed, as "31 February" in a date field. */
+  unreadableMessage?(): string | undefined;
+  /** The field has several controls under one label. */
   group?: true;
 }
 
-/** The ids that a field of the kind "several" holds. */
+/** The chosen values of a field of the kind "several", which holds them as "12,15". */
 export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
 const input =
@@ -49,13 +49,13 @@ const input =
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
-const chosenRule = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
-/** "yyyy-mm-dd" as the rules read a date; a rule that only counts characters finds ten either way. */
-const asTyped = (date: string) => date.split('-').reverse().join('/');
+const checkChosen = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
+/** Rules read a date as "dd/mm/yyyy". */
+const dateForRules = (date: string) => date.split('-').reverse().join('/');
 
 const kinds = {
   text: { draw: input('text') },
-  /** Digits alone. */
+  /** Opens the phone's keyboard for digits. */
   number: { draw: input('text', 'numeric') },
   amount: { draw: input('text', 'decimal') },
   mail: { draw: input('text', 'email') },
@@ -64,17 +64,17 @@ const kinds = {
   time: {
     draw: input('time'),
     check: (value, rule) => (value ? checkRule(value, rule) : checkRule('', rule) && texts.empty),
-    unreadableText: () => checkRule('?', time),
+    unreadableMessage: () => checkRule('?', time),
   },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
-    /** The device writes its own placeholder there. */
+    /** A date field has a placeholder of the device, so ours stands below it. */
     draw: place => html`${input('date')(place)}${place.placeholder && html`<small>${place.placeholder}</small>`}`,
     check(value, rule) {
-      if (value) return isDay(value) ? checkRule(asTyped(value), rule) : texts.noDate;
+      if (value) return isDay(value) ? checkRule(dateForRules(value), rule) : texts.noDate;
       return checkRule('', rule) && texts.emptyDate;
     },
-    unreadableText: () => texts.noDate,
+    unreadableMessage: () => texts.noDate,
   },
   area: {
     draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"
@@ -94,9 +94,9 @@ const kinds = {
         problem,
       });
     },
-    check: chosenRule,
+    check: checkChosen,
   },
-  /** One of a few, all in sight. */
+  /** One of a few options, each with a button. */
   choice: {
     group: true,
     draw: ({ id, label, value, options, locked, write }) => html`<span class="choices" id=${id} role="radiogroup"
@@ -104,9 +104,9 @@ const kinds = {
         one => html`<button type="button" role="radio" class=${one.look ?? nothing} aria-checked=${one.value === value} ?disabled=${locked}
           @click=${() => write(one.value)}>${one.label}</button>`,
       )}</span>`,
-    check: chosenRule,
+    check: checkChosen,
   },
-  /** Any of a few; `picked` lists them. */
+  /** Any number of options, each with a button. `splitChoices` lists the chosen ones. */
   several: {
     group: true,
     draw({ id, label, value, options, locked, write }) {
@@ -121,14 +121,14 @@ const kinds = {
             @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
         })}</span>`;
     },
-    check: chosenRule,
+    check: checkChosen,
   },
-  /** "Y" when it is ticked */
+  /** A tick box, whose value is "Y" or empty. */
   check: {
     draw: ({ id, value, locked, write }) => html`<input id=${id} type="checkbox" .checked=${live(value === 'Y')}
       ?disabled=${locked} @change=${(event: Event) => write(ticked(event) ? 'Y' : '')}>`,
   },
-  /** To be read only: what was filled in, or what follows from the other fields. */
+  /** A value that people can read but not change. */
   fixed: { draw: ({ id, value }) => html`<output id=${id}>${value || '–'}</output>`, check: () => undefined },
 } satisfies Record<string, Kind>;
 

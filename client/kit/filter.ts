@@ -1,12 +1,12 @@
 /**
- * Choices over a list that leave some of its rows; "All" shows every row.
+ * A select over a list, to show only some of its rows. "All" shows every row.
  *
  *   html`<div class="narrows">${filter('Class', classes, state.class, key => (state.class = key))}</div>`
  */
 import { html } from 'lit-html';
 import { select } from './select.ts';
 
-/** `options` are the names by key. */
+/** `options` has the name of each option by its key. */
 export const filterSelect = (
   label: string,
   options: ReadonlyMap<string, string>,

@@ -1,12 +1,13 @@
-/** Whether this page is the one on view: work in the background can wait for that. */
+/** Tells whether the shell shows this page or another one. Work in the background can wait until it does. */
 import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 const waiting: (() => void)[] = [];
 export const isOnView = () => shell.checkMenu?.(settings.item) ?? true;
+/** Resolves once the shell shows this page. */
 export const untilOnView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));
 
-/** The shell put this page on view. */
+/** Called when the shell shows this page: starts the work that has waited for that. */
 export const runWaitingWork = () => {
   for (const done of waiting.splice(0)) done();
 };

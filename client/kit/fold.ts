@@ -1,5 +1,5 @@
 /**
- * A row of a list with its day, and a text of which one line shows until it is tapped.
+ * A row of a list with a date and a text. Only the first line of the text shows until it is tapped.
  *
  *   foldedRow({ key: `sms ${id}`, date, text, note: 'Used 30' })
  */

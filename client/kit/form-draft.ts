@@ -1,26 +1,26 @@
 /**
- * What a person has changed in a form, beside the record that it began with. Under the form's name it stays on the device
- * until it is saved or given up.
+ * The changes that a person has made in a form, compared with the record that the form began with. The device keeps
+ * them as a draft until they are saved or given up.
  */
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import type { Field } from './form.ts';
 
-/** What fields hold, by their names. */
+/** The values of fields by their names. */
 export type Texts = Record<string, string>;
 
-/** In a stored draft: what stood in its fields before. */
-const seenThere = '@seen';
+/** Under this key a stored draft has the former values of its fields. */
+const formerValuesKey = '@seen';
 
-/** `values` is what the form holds now, `empty` what it holds when nothing was written. */
+/** `values` are those in the form now, `empty` returns those of an empty form. */
 export function createDraft(fields: readonly Field[], values: Texts, empty: () => Texts) {
-  /** What the fields held before the person wrote into them. */
+  /** The values of the fields before the person changed them. */
   let before = empty();
-  /** What somebody else has written meanwhile into fields that the person changed. */
+  /** By field: the value that somebody else has saved meanwhile, where the person has changed the field as well. */
   const newer = store({} as Record<string, string | undefined>);
   /**
-   * What went out with a save that had no answer, by its field. It may be stored: so the field counts as changed, also when
-   * the person writes there again what stood there before.
+   * By field: the value that was sent with a save that got no answer. The server may have stored it, so the field
+   * counts as changed even when the person types the former value again.
    */
   const unconfirmed = new Map<string, string>();
   let storedAs = '';
@@ -28,15 +28,15 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
   const isChanged = (name: string) => values[name] !== before[name] || unconfirmed.has(name);
   const changed = () => fields.map(({ name }) => name).filter(isChanged);
   const textsOfChanged = (texts: Texts) => Object.fromEntries(changed().map(name => [name, texts[name] ?? '']));
-  /** Only what the person has written: others may change the rest of a record meanwhile. */
+  /** Stores the changed fields alone: colleagues may change the rest of the record meanwhile. */
   function remember() {
     if (!storedAs) return;
-    const draft = { ...textsOfChanged(values), [seenThere]: textsOfChanged(before) };
+    const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(before) };
     writeDraft(storedAs, changed().length ? JSON.stringify(draft) : '');
   }
 
-  /** A draft of an earlier version has other words for some values. */
-  const inWordsOfNow = (texts: Texts = {}) =>
+  /** Earlier versions stored other words for some values: replaces them by today's. */
+  const withTodaysValues = (texts: Texts = {}) =>
     Object.fromEntries(
       Object.entries(texts).map(([name, text]) => {
         const field = fields.find(one => one.name === name);
@@ -51,22 +51,25 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     newer,
     changed,
     remember,
-    /** What stood in the changed fields before. */
+    /** The former values of the changed fields. */
     seen: () => textsOfChanged(before),
-    /** Whether a field still holds what its record had. */
+    /** Whether a field has the value of its record. */
     isAsBefore: (name: string) => values[name] === before[name],
-    /** The name under which it outlives the page. */
+    /** The name of the draft on the device; "" while the form keeps none. */
     get storedAs() {
       return storedAs;
     },
-    /** From now on it is kept under this name, or under none. What was left there comes back. */
+    /**
+     * From now on changes are stored under this name; with "" they are not. Puts an earlier draft back into the form,
+     * and returns whether there was one.
+     */
     keepAs(name: string) {
       storedAs = name;
       const draft = name && readDraft(name);
       if (!draft) return false;
-      const { [seenThere]: stood, ...texts } = JSON.parse(draft);
-      Object.assign(values, inWordsOfNow(texts));
-      Object.assign(before, inWordsOfNow(stood));
+      const { [formerValuesKey]: formerValues, ...texts } = JSON.parse(draft);
+      Object.assign(values, withTodaysValues(texts));
+      Object.assign(before, withTodaysValues(formerValues));
       return true;
     },
     fill(record: Partial<Texts>) {
@@ -76,7 +79,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     },
     takeNewer(record: Partial<Texts>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
-        // What the person has written is nobody else's change, also when no answer told that it was saved.
+        // A value that this person has written, and perhaps saved without an answer, is no news.
         const isKnown = [before[name], values[name], unconfirmed.get(name)].includes(value);
         if (!isChanged(name)) values[name] = value;
         else if (!isKnown) newer[name] = value;
@@ -85,21 +88,26 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       }
       remember();
     },
-    /** These values are saved: they are no changes any more. */
+    /** The server has these values: they no longer count as changes. */
     markSaved(saved: Partial<Texts>) {
       unconfirmed.clear();
       forgetNewer();
       Object.assign(before, saved);
       remember();
     },
-    /** The changes went out, and no answer came. `sent` is what a field holds as it is saved. */
+    /**
+     * A save got no answer: the server may have the changes or not. `sent` returns the value that was sent for a field.
+     */
     markUnconfirmed(sent: (field: Field) => string) {
       const names = changed();
       for (const field of fields) {
         if (names.includes(field.name)) unconfirmed.set(field.name, sent(field));
       }
     },
-    /** Empties the fields. After a save, what was written since it went out stays. */
+    /**
+     * Empties the fields. After a save, `saved` are the values that were sent: fields that were changed since then
+     * stay.
+     */
     reset(saved?: Partial<Texts>) {
       forgetNewer();
       unconfirmed.clear();

@@ -1,5 +1,5 @@
 /**
- * A screen that is a form: its fields, what else belongs to it, and Save at the foot.
+ * A screen with one form and its Save button.
  *
  *   const adding = formScreen({ title: 'Finance', form, save: entry => ask(server.addBooking(entry, form)) });
  *   go(adding);
@@ -25,74 +25,80 @@ interface Form<Values> {
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
-  /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
+  /** Other forms on this screen, with buttons of their own. Who leaves is asked about unsaved changes there, too. */
   otherForms?: readonly Pick<Form<never>, 'isChanged' | 'endsWithPage' | 'reset'>[];
-  /** Nothing or false means refused: then all that was written stays. What it adds was `written` in this form. */
+  /**
+   * Answers undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
+   * given `written`, so that it adds the record once, however often it is sent.
+   */
   save(values: Values, written: Written): Promise<unknown>;
-  /** What the button says. */
+  /** "Save" when it is left out. */
   buttonLabel?: string;
-  /** What is sent can't be undone. */
+  /** The save can't be undone, so its button is red. */
   danger?: boolean;
-  /** Leaves the screen after a save; otherwise it is empty for the next entry. */
+  /** Closes the screen after a save. Otherwise the form is emptied for the next record. */
   closesAfterSave?: boolean | (() => boolean);
-  /** Shows a record, which stays on view after a save. */
+  /** The form shows a stored record, whose values stay in the fields after a save. */
   editsRecord?: boolean;
-  /** What is written is still there when the person comes back, so leaving needs no question. */
+  /** The device keeps unsaved changes as a draft, so nobody is asked before leaving. */
   keepsDraft?: boolean;
-  /** Under the fields: a keypad, say. */
+  /** Drawn under the fields, as a keypad. */
   belowFields?(): TemplateResult | string;
-  /** What was sent before: at a desk it stands under the button. */
+  /** The list of what was sent before, under the form. */
   earlierEntries?(): TemplateResult;
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const {
     form,
-    otherForms: beside = [],
+    otherForms = [],
     save,
-    buttonLabel: button = 'Save',
+    buttonLabel = 'Save',
     danger,
-    closesAfterSave: closes,
-    editsRecord: edits,
-    keepsDraft: keeps,
-    belowFields: more,
-    earlierEntries: earlier,
+    closesAfterSave,
+    editsRecord,
+    keepsDraft,
+    belowFields,
+    earlierEntries,
     ...screen
   } = options;
+  const allForms = [form, ...otherForms];
+  // In the web edition the button stands above the list of earlier entries, not at the foot.
+  const hasButtonInForm = WEB && !!earlierEntries;
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
-    // The form may be one tab of a screen: the whole screen is closed after the save.
+    // The form can be one tab of a larger screen. Then that screen is the one to close.
     const opened = screenOnTop();
     if (!(await trackSave(save(form.read(), form)))) {
       if (lastSaveHadNoAnswer()) form.markUnconfirmed();
-      // What was changed is no draft any more.
-      if (edits && (await abandonedSavesSucceeded())) form.markSaved(sent);
+      // The person may have left before the answer came. Once it says that the changes are saved, their draft can go.
+      if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
       return;
     }
-    if (edits) form.markSaved(sent);
+    if (editsRecord) form.markSaved(sent);
     else form.reset(sent);
-    if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);
+    if (typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave) await closeScreen(opened);
   }
   return {
     full: true,
-    actions: () => (WEB && earlier ? [] : [{ label: button, danger, run }]),
+    actions: () => (hasButtonInForm ? [] : [{ label: buttonLabel, danger, run }]),
     view: () =>
       html`<form class="form" @submit=${(event: Event) => {
         event.preventDefault();
         void run();
-      }}>${form.fields()}${more?.()}${
-        WEB && earlier ? html`<button class="main">${button}</button>` : ''
-      }${earlier?.()}<button hidden></button></form>`,
-    hasUnsaved: () => [form, ...beside].some(one => one.endsWithPage()),
+      }}>${form.fields()}${belowFields?.()}${
+        hasButtonInForm ? html`<button class="main">${buttonLabel}</button>` : ''
+      }${earlierEntries?.()}<button hidden></button></form>`,
+    hasUnsaved: () => allForms.some(one => one.endsWithPage()),
     async mayLeave() {
-      if (keeps || isLeavingDuringSave()) return true;
-      const unsaved = () => [form, ...beside].filter(one => one.isChanged());
+      if (keepsDraft || isLeavingDuringSave()) return true;
+      const unsaved = () => allForms.filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);
       if (sure) {
         for (const one of unsaved()) one.reset();
+        forgetEntry(form.entry);
       }
-      if (sure) forgetEntry(form.entry);
       return sure;
     },
     ...screen,

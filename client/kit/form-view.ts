@@ -1,18 +1,20 @@
-/** How a field of a form is drawn: its control under its name, what is wrong with it, and what somebody else wrote there. */
+/**
+ * Draws a field of a form: its label, its control, what is wrong with the value, and what somebody else has saved
+ * there.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { fieldKind } from './fields.ts';
 import type { Field } from './form.ts';
 import type { Texts } from './form-draft.ts';
 
-/** A field as it is now. */
 export interface FieldState {
   field: Field;
   id: string;
   value: string;
-  /** What all fields hold. */
+  /** The values of all fields. */
   values: Texts;
   problem: string | undefined;
-  /** What somebody else has saved there since the form was opened. */
+  /** The value that somebody else has saved in this field since the form was opened. */
   newer: string | undefined;
   write(value: string): void;
   leave(): void;
@@ -21,7 +23,7 @@ export interface FieldState {
 
 const optionsOf = ({ options }: Field) => (typeof options === 'function' ? options() : options);
 
-function newerText({ field, newer, takeNewer }: FieldState) {
+function newerNote({ field, newer, takeNewer }: FieldState) {
   if (newer === undefined) return '';
   const label = optionsOf(field)?.find(({ value }) => value === newer)?.label;
   return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
@@ -31,12 +33,12 @@ function newerText({ field, newer, takeNewer }: FieldState) {
 /** The id of the text under a field that says what is wrong. */
 export const problemId = (id: string) => `${id}-problem`;
 
-/** What stands under a field, also where a screen draws the field by itself. */
+/** Draws what stands under a field: its fault, and the value that somebody else has saved. */
 export const fieldNotes = (state: FieldState) =>
-  html`${state.problem ? html`<p class="problem" id=${problemId(state.id)}>${state.problem}</p>` : ''}${newerText(state)}`;
+  html`${state.problem ? html`<p class="problem" id=${problemId(state.id)}>${state.problem}</p>` : ''}${newerNote(state)}`;
 
-/** What can be left out says so where it can stand: in the empty field. */
-function hintOf({ field, values }: FieldState) {
+/** The placeholder of a field. One that may stay empty says "Optional". */
+function placeholderOf({ field, values }: FieldState) {
   const { rule, check, locked, placeholder } = field;
   const mayBeEmpty = !!rule && !rule.least && !check?.('', values);
   return placeholder ?? (mayBeEmpty && !locked?.() ? 'Optional' : '');
@@ -49,7 +51,7 @@ export function fieldView(state: FieldState): TemplateResult {
   const control = draw({
     id,
     label,
-    placeholder: hintOf(state),
+    placeholder: placeholderOf(state),
     value,
     options: optionsOf(field),
     startsChosen: !!field.start,
@@ -60,7 +62,7 @@ export function fieldView(state: FieldState): TemplateResult {
     write,
     leave,
   });
-  // Several controls have no single one that a label could belong to.
+  // A <label> names one control. A group of controls has a plain heading, and its own name for screen readers.
   const heading = group
     ? html`<span class="label" aria-hidden="true">${label}</span>`
     : html`<label for=${id}>${label}</label>`;

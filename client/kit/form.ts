@@ -22,124 +22,134 @@ export interface Field {
   label: string;
   kind?: KindName;
   rule?: Rule;
-  /** As a function they may come later: nothing says that they are on their way. */
+  /** A function returns undefined until the options have loaded. */
   options?: readonly Option[] | (() => readonly Option[] | undefined);
   placeholder?: string;
-  /** What it holds when the form is empty; a function answers it then, as for today's date. */
+  /** The value in an empty form. A function is called each time the form is emptied, as for today's date. */
   start?: string | (() => string);
-  /** The days that the device's calendar offers. */
+  /** The first and the last day that the device's calendar offers, as "yyyy-mm-dd". */
   min?(): string;
   max?(): string;
-  /** What else is wrong with a value that keeps the rule, also beside the others: told at this field. */
+  /** Returns what is wrong with a value that passes `rule`. It can compare the value with the other fields. */
   check?(value: string, values: Entered): string | undefined;
-  /** Keeps its value when the form is emptied after a save. */
+  /** The field keeps its value when the form is emptied after a save. */
   keptAfterSave?: boolean;
-  /** Without it the field is neither shown, checked nor saved. */
+  /**
+   * Returns whether the form has this field now. A field that it has not is neither shown nor checked, and saved as "".
+   */
   when?(values: Entered): boolean;
-  /** Can be read, not changed. */
+  /** People can read the value but not change it. */
   locked?(): boolean;
-  /** What a value means, where it is not for reading as it stands. */
+  /** Turns a stored value that people can't read, as JSON, into a text for them. */
   toText?(value: string): string;
-  /** Puts the cursor there, where the screen draws the field itself. */
+  /** Puts the cursor into the field, for a screen that draws the field itself. */
   focus?(): void;
-  /** Its value follows from the other fields. */
+  /** Calculates the value from the other fields. */
   computed?(values: Entered): string;
-  /** What earlier versions wrote for its values: forms that were begun there still open. */
+  /** Today's value for each value that earlier versions stored in drafts, so that those drafts still open. */
   formerValues?: Readonly<Record<string, string>>;
-  /** The person has changed it; the way to whatever depends on it. */
+  /** Called when the person has changed the value, so that the screen can update what depends on it. */
   changed?(value: string): void;
 }
 type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
-/** What a field says when it is left moves nothing from under the finger that taps the next thing. */
-const beforeTellingMs = 200;
+/** A message under a field moves everything below. It waits until the tap that left the field has hit its button. */
+const messageDelayMs = 200;
 let forms = 0;
-/** What empties the form that was opened last by the name of its draft, if it still holds what is saved now. */
-const newestForms = new Map<string, (saved: Entered) => void>();
-const page = crypto.randomUUID();
+/** By the name of a draft: empties the newest form that shows the draft, if that form still has the saved values. */
+const emptyNewestForm = new Map<string, (saved: Entered) => void>();
+/** Tells the forms of this page apart from those of others, which are numbered in the same way. */
+const pageId = crypto.randomUUID();
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
   const all: readonly Field[] = fields;
-  const form = `form${++forms}`;
-  const idOf = ({ name }: Field) => `${form}-${name}`;
+  const formId = `form${++forms}`;
+  const idOf = ({ name }: Field) => `${formId}-${name}`;
   const startOf = ({ start = '' }: Field) => (typeof start === 'function' ? start() : start);
   const empty = () => Object.fromEntries(all.map(field => [field.name, startOf(field)]));
   const values = store(empty());
   const errors = store({} as Record<string, string | undefined>);
   const draft = createDraft(all, values, empty);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  /** The field that is being written in. */
-  let touched = '';
-  /** Names what the form holds in calls that add it, until it is saved or given up. */
-  const entry = () => entryOf(draft.storedAs || `${page} ${form}`);
+  let messageTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The name of the field in which the person is writing. */
+  let fieldInUse = '';
+  /** Identifies the record that is being written, so that a call that is sent twice adds it once. */
+  const entry = () => entryOf(draft.storedAs || `${pageId} ${formId}`);
   const isChanged = () => draft.changed().length > 0;
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const textIn = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
-  /** Phones put a blank behind every word that they propose. */
+  /** The value that is checked and saved. Most kinds drop blanks at its ends: phones add one after a suggested word. */
   function asSaved(field: Field) {
     const { read = (value: string) => value.trim() } = fieldKind(field.kind);
     return read(textIn(field));
   }
-  /** What a record had before may be older than the rule: nobody has to mend what they did not touch. */
-  function isKept(field: Field) {
+  /**
+   * Whether the field still has the value of the stored record. That value can be older than the rule, and nobody has
+   * to correct what they did not change.
+   */
+  function hasStoredValue(field: Field) {
     const value = values[field.name];
     return !!value && draft.isAsBefore(field.name) && value !== startOf(field);
   }
   function problemOf(field: Field): string | undefined {
-    const { check = checkRule, unreadableText } = fieldKind(field.kind);
+    const { check = checkRule, unreadableMessage } = fieldKind(field.kind);
     const element = document.getElementById(idOf(field));
-    if (unreadableText && element instanceof HTMLInputElement && element.validity.badInput) return unreadableText();
+    if (unreadableMessage && element instanceof HTMLInputElement && element.validity.badInput)
+      return unreadableMessage();
     const value = asSaved(field);
-    return check(value, isKept(field) ? undefined : field.rule) ?? field.check?.(value, values);
+    return check(value, hasStoredValue(field) ? undefined : field.rule) ?? field.check?.(value, values);
   }
   function show(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
     if (problem && settings.tellsAt !== 'field') say(problem);
   }
-  /** What was told goes as soon as it is mended, also in another field. The next thing is told once the field is left. */
-  function lookAgain() {
+  /**
+   * Removes the messages of faults that are corrected, also where another field has caused them. A field in which
+   * somebody is still writing gets no new message.
+   */
+  function updateErrors() {
     for (const field of all) {
-      const told = errors[field.name];
-      const problem = told && problemOf(field);
-      if (told) errors[field.name] = field.name === touched && problem !== told ? undefined : problem;
+      const shown = errors[field.name];
+      if (!shown) continue;
+      const problem = problemOf(field);
+      errors[field.name] = field.name === fieldInUse && problem !== shown ? undefined : problem;
     }
   }
   function write(field: Field, value: string) {
     values[field.name] = value;
-    clearTimeout(timer);
-    // Nobody is told of a fault while still typing.
-    touched = field.name;
+    clearTimeout(messageTimer);
+    fieldInUse = field.name;
     field.changed?.(value);
-    lookAgain();
+    updateErrors();
     draft.remember();
   }
   function leave(field: Field) {
-    if (touched !== field.name) return;
-    touched = '';
-    clearTimeout(timer);
-    timer = setTimeout(() => {
+    if (fieldInUse !== field.name) return;
+    fieldInUse = '';
+    clearTimeout(messageTimer);
+    messageTimer = setTimeout(() => {
       if (!errors[field.name] && isShown(field)) show(field, problemOf(field));
-    }, beforeTellingMs);
+    }, messageDelayMs);
   }
   function takeNewer({ name }: Field) {
     values[name] = draft.newer[name] ?? '';
-    lookAgain();
+    updateErrors();
     draft.remember();
   }
-  function complain(field: Field, problem: string) {
+  function showAndFocus(field: Field, problem: string) {
     show(field, problem);
     void drawn().then(() => {
-      const place = document.getElementById(idOf(field));
+      const control = document.getElementById(idOf(field));
       if (field.focus) field.focus();
-      else (place?.querySelector('button') ?? place)?.focus();
+      else (control?.querySelector('button') ?? control)?.focus();
       document.getElementById(problemId(idOf(field)))?.scrollIntoView({ block: 'nearest' });
     });
   }
   function forgetErrors() {
-    clearTimeout(timer);
-    touched = '';
+    clearTimeout(messageTimer);
+    fieldInUse = '';
     for (const field of all) errors[field.name] = undefined;
   }
 
@@ -159,24 +169,27 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     };
   }
 
-  /** Empties it after a save, unless something else was written since: that is another entry. */
+  /** Empties the form after a save, unless the person has written something else since then. */
   const emptyAfter = (sent: Entered) => {
     if (all.every(({ name }) => values[name] === sent[name])) made.reset(sent as Values<F>);
   };
 
   const made = {
     values: values as Values<F>,
-    /** Whether it is ticked, or "Yes" was chosen. */
+    /** Whether a box is ticked, or "Yes" is chosen. */
     isYes: (name: Name) => values[name] === 'Y',
     get entry() {
       return entry();
     },
-    /** Draws the fields, all or some of them. */
+    /** Draws all fields, or only those with these names. */
     fields: (names?: readonly Name[]) =>
       all
         .filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field))
         .map(field => fieldView(stateOf(field))),
-    /** For fields that a screen draws by itself: their faults, and what somebody else has written meanwhile. */
+    /**
+     * Draws what stands under a field: its fault, and the value that somebody else has saved. For fields that a screen
+     * draws itself.
+     */
     notes: (names: readonly Name[]) =>
       all.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
     /** Puts the cursor into the first field, for a screen that was just opened to write there. */
@@ -184,7 +197,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       await drawn();
       document.getElementById(idOf(all[0]!))?.focus();
     },
-    /** Whether everything is right. Each field tells its problem, and the first of them gets the focus. */
+    /** Checks all fields. Each faulty field shows what is wrong, and the first of them gets the focus. */
     isValid() {
       forgetErrors();
       const wrong = all.filter(isShown).flatMap(field => {
@@ -195,60 +208,67 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         for (const { field, problem } of wrong) errors[field.name] = problem;
       }
       const [first] = wrong;
-      if (first) complain(first.field, first.problem);
+      if (first) showAndFocus(first.field, first.problem);
       return !first;
     },
-    /** A fault that only the server knows of. */
+    /** Shows a fault that only the server could find. */
     showProblem(name: Name, problem: string) {
       const field = all.find(field => field.name === name);
-      if (field) complain(field, problem);
+      if (field) showAndFocus(field, problem);
     },
-    /** What is to be saved: without blanks around it, and nothing from fields that are not shown. */
+    /** The values to save. Fields that are not shown have "". */
     read: () => Object.fromEntries(all.map(field => [field.name, isShown(field) ? asSaved(field) : ''])) as Values<F>,
-    /** As if the person had written it: for keys and texts to tap. */
+    /** Writes a value as if the person had typed it, for keypads and texts to tap. */
     write(name: Name, value: string) {
       const field = all.find(field => field.name === name);
       if (field) write(field, value);
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
-    /** Whether what was written ends with the page, as it is kept nowhere. */
+    /** Whether unsaved changes would be lost with the page, because the form keeps no draft. */
     endsWithPage: () => !draft.storedAs && isChanged(),
-    /** The names of the changed fields, as calls take them: no names would mean all of them. */
+    /** The names of the changed fields, "name,phone". Without any it is "none": the server reads "" as all fields. */
     changed: () => draft.changed().join() || 'none',
-    /** What stood in them before, for calls that tell of newer texts instead of writing over them. */
+    /**
+     * What the changed fields held before. By this the server notices that somebody else has changed them meanwhile.
+     */
     seen: () => Object.values(draft.seen()),
     /**
-     * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
-     * what was left there comes back.
+     * Shows a record, or an empty form, with the changes of the draft `name`. From now on the device keeps what is
+     * written in that draft, until it is saved.
      */
     begin(name: string, record: Partial<Values<F>> = {}) {
-      newestForms.set(name, emptyAfter);
+      emptyNewestForm.set(name, emptyAfter);
       draft.keepAs('');
       made.reset();
       made.fill(record);
       if (draft.keepAs(name)) draft.takeNewer(record);
     },
     /**
-     * The record as it is by now: fields that the person left alone follow it, and what is newer stands under those that
-     * were changed.
+     * Takes over the record as it is stored now. Fields that the person has changed keep their text, and show the newer
+     * one below.
      */
     takeNewer: (record: Partial<Values<F>>) => draft.takeNewer(record),
+    /** Sets some fields to stored values, which don't count as changes. */
     fill(record: Partial<Values<F>>) {
       draft.fill(record);
-      lookAgain();
+      updateErrors();
     },
-    /** These values are saved: they are no changes any more. */
+    /** The server has these values: they no longer count as changes. */
     markSaved: (saved: Values<F>) => draft.markSaved(saved),
-    /** The changes went out, and no answer came. */
+    /** A save got no answer: the server may have the changes or not. */
     markUnconfirmed: () => draft.markUnconfirmed(asSaved),
+    /** Called when the values are sent. Returns the function that empties the form once they are saved. */
     rememberSent() {
       const sent = { ...values };
       const name = draft.storedAs;
-      // The same form may have been opened again meanwhile, with what the draft had: that one is emptied.
-      return () => (newestForms.get(name) ?? emptyAfter)(sent);
+      // The screen may have been opened again meanwhile, with a new form that shows the same draft: that one is
+      // emptied.
+      return () => (emptyNewestForm.get(name) ?? emptyAfter)(sent);
     },
-    /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
+    /**
+     * Empties the form. After a save, `saved` are the values that were sent: fields that were changed since then stay.
+     */
     reset(saved?: Values<F>) {
       forgetErrors();
       if (!saved) forgetEntry(entry());

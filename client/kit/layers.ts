@@ -10,6 +10,7 @@ export function closeLayers() {
 }
 /** What had the focus before a layer took it. */
 let focusBelowLayers: Element | null = null;
+/** Opens a layer over all others, and returns the function that closes it. */
 function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: newKey() };
   if (!layers.length) focusBelowLayers = document.activeElement;
@@ -25,7 +26,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
   };
 }
 
-/** Opens an overlay; answers the function that closes it. One is open at a time. */
+/** Opens an overlay in place of all other layers, and returns the function that closes it. */
 export function showOverlay(
   label: string,
   view: () => TemplateResult,
@@ -50,19 +51,19 @@ export function showOverlay(
 }
 
 /**
- * Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false, and so does
- * `settled`, after which there is nothing to ask. `danger` is for what can't be undone; where Yes only `loses` something
- * that nobody meant to lose, the strong button is No.
+ * Asks a Yes/No question and answers whether the person chose Yes. `about` stands over the question and says what it is
+ * about. `danger` is for what can't be undone; with 'loses' the main button is No, because Yes would lose unsaved work.
+ * Once `obsolete` settles there is nothing left to ask: the question closes as if the person had chosen No.
  */
 export function showConfirm(
   question = 'Are you sure ?',
   danger: boolean | 'loses' = false,
   about = '',
-  settled?: Promise<unknown>,
+  obsolete?: Promise<unknown>,
 ): Promise<boolean> {
   const meansLoss = danger === 'loses';
   return new Promise(answer => {
-    const end = (yes: boolean) => () => {
+    const answerWith = (yes: boolean) => () => {
       close();
       answer(yes);
     };
@@ -70,12 +71,12 @@ export function showConfirm(
       label: about ? `${about}. ${question}` : question,
       kind: 'box',
       ignoresTapsBeside: true,
-      dismiss: end(false),
+      dismiss: answerWith(false),
       view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
-        <div class="answers"><button class="main ${meansLoss ? '' : 'soft'}" data-first @click=${end(false)}>No</button>
-          <button class="main ${meansLoss ? 'soft' : ''} ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
+        <div class="answers"><button class="main ${meansLoss ? '' : 'soft'}" data-first @click=${answerWith(false)}>No</button>
+          <button class="main ${meansLoss ? 'soft' : ''} ${danger ? 'danger' : ''}" @click=${answerWith(true)}>Yes</button></div>`,
     });
-    void settled?.then(end(false));
+    void obsolete?.then(answerWith(false));
   });
 }
 /** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
@@ -84,12 +85,12 @@ export const askSure = (about: string, danger = false) => showConfirm(undefined,
 export interface MenuItem {
   label: string;
   run(): unknown;
-  /** Asked first. */
+  /** A question that is asked before the item runs. */
   confirm?: string;
   /** Takes something away for good: shown in red. */
   danger?: boolean;
 }
-/** Opens the options of a row, under its name; items that don't apply are left out by the caller. */
+/** Opens the options of a row, under its name. The caller passes false or undefined for options that don't apply. */
 export function showMenu(items: readonly (MenuItem | false | undefined)[], name = '') {
   closeLayers();
   const choose = (item: MenuItem) => async () => {

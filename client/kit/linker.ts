@@ -16,21 +16,24 @@ import { nameContains, searchBox } from './search.ts';
 export interface Linked {
   name: string;
   id: string;
-  /** What calls name the row by. */
+  /** The id of the row in calls. */
   key: string;
-  /** What calls name the link by; null while the row is not linked. */
+  /** The id of the link in calls; null while the row is not linked. */
   link: string | null;
 }
 interface Linker {
+  /** The heading of the linked rows. */
   linked: string;
+  /** The heading of the rows that can be linked. */
   others: string;
-  /** The others can be searched. */
+  /** A search box stands over the rows that can be linked. */
   searches?: boolean;
+  /** The person is asked before a link is removed. */
   asksToRemove?: boolean;
   mayChange?(): boolean;
   add(row: Linked): Promise<{ key: string }>;
   remove(row: Linked & { link: string }): Promise<unknown>;
-  /** After every change. */
+  /** Called after every change. */
   changed?(): unknown;
   /** Opens a linked row that is tapped. */
   follow?(row: Linked): unknown;
@@ -39,7 +42,7 @@ interface Linker {
 export function createLinker(settings: Linker) {
   const { linked, others, searches, asksToRemove, mayChange = () => true, add, remove, changed, follow } = settings;
   const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
-  /** A row that was moved goes to the end of the other list, where no search that was typed before hides it. */
+  /** Moves a row to the end of the other list. It shows there even when the typed search does not match it. */
   function move(row: Linked, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
     state.moved = [...state.moved, row.key];
@@ -48,7 +51,7 @@ export function createLinker(settings: Linker) {
   async function link(row: Linked) {
     const { rows } = state;
     const made = await ask(add(row), { cover: true });
-    // Meanwhile the lists may have been filled for another record.
+    // The person may have opened the lists of another record meanwhile.
     if (made && rows === state.rows) move(row, made.key);
   }
   async function unlink(row: Linked) {

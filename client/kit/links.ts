@@ -1,14 +1,15 @@
-/** Finds the addresses in a text: of the web, also without "https://", and of mail. */
+/** Finds web addresses, also those without "https://", and mail addresses in a text. */
 
 const web = String.raw`(?<![\p{L}\p{N}])https?://[\p{L}\p{N}][^\s<>"]*`;
-/** Names have a length, so that no text takes long. */
+/** Each part of an address has a maximum length: otherwise a long text without blanks would take seconds. */
 const mail = String.raw`[\p{L}\p{N}_][\p{L}\p{N}_.%+-]{0,63}@(?:[a-z\d-]{1,63}\.){1,5}[a-z]{2,20}`;
 const host = String.raw`(?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]{0,62}\.){1,5}\p{L}{2,20}(?![\p{L}\p{N}])(?::\d{1,5})?`;
+/** A web address without "https://", as "example.com/a". */
 const bare = String.raw`${host}(?:[/?#][^\s<>"]*)?`;
-/** The latter two don't begin in the middle of something else. */
+/** Mail addresses and addresses without "https://" don't begin in the middle of a word. */
 const addresses = new RegExp(String.raw`${web}|(?<![\p{L}\p{N}@/])(?:(${mail})|(${bare}))`, 'giu');
 
-/** What ends a sentence is no part of an address, nor is a bracket that was opened before it. */
+/** Removes what ends a sentence, as a full stop, and a closing bracket that was opened before the address. */
 function withoutEnd(word: string) {
   let unopened = word.split(')').length - word.split('(').length;
   let end = word.length;
@@ -17,11 +18,13 @@ function withoutEnd(word: string) {
 }
 
 export interface Link {
-  /** Where it stands in the text, and how it was typed there. */
+  /** The index of the link in the text. */
   at: number;
+  /** The link as it stands in the text. */
   typed: string;
+  /** The full address, which begins with "https://" or "mailto:". */
   address: string;
-  /** Without "https://": it may be none, as "notes.txt". */
+  /** Typed without "https://": it may be no address at all, as "notes.txt". */
   isBare: boolean;
 }
 export const linksIn = (text: string): Link[] =>

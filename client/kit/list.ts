@@ -1,5 +1,5 @@
 /**
- * One list: a table where there is room for it, rows else, and a sentence when there are none.
+ * Draws a list: as a table in wide windows, else as rows, and as a sentence when there are no rows.
  *
  *   listOf(sections, sectionRow, { label: 'Sections', icon: 'people', table: WEB && { columns, open }, none })
  */
@@ -11,19 +11,19 @@ import { type EmptyNote, noRowsYet } from './no-rows.ts';
 import { room, type Table } from './room.ts';
 
 export interface ListLooks<Row> {
-  /** The same rows at a desk. */
+  /** The columns of the table in wide windows. */
   table?: Table<Row> | false | undefined;
   label?: string | undefined;
-  /** The class of the list. */
+  /** The CSS class of the list. */
   look?: string;
-  /** What is said when there are none. */
+  /** What is said when there are no rows. */
   none?: EmptyNote | undefined;
   icon?: IconName;
 }
 interface Shown {
-  /** The server has answered. */
+  /** Whether the rows have loaded. Until then, outlines stand in their place. */
   isLoaded?: boolean;
-  /** Gets the list's element. */
+  /** Called with the element of the list, and with nothing when it has left the page. */
   onElement?(list?: Element): void;
 }
 const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;

@@ -2,7 +2,7 @@
 import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
-/** Opens as the menu's own entry does, once there is a menu. */
+/** Opens something as its entry in the menu does. Until the menu has loaded, it just opens it. */
 let choose = (open: () => unknown) => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
@@ -14,5 +14,5 @@ export function startMenu(heading: string, home: Screen, entries: () => readonly
   }
 }
 
-/** For what the first screen and the menu both lead to: opened by its entry, that is marked. */
+/** For a button that opens the same as an entry of the menu: the returned function also marks that entry. */
 export const openViaMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);

@@ -1,14 +1,14 @@
-/** A page that stays open overnight: whoever takes up the phone in the morning finds that day's. */
+/** For pages that stay open overnight: in the morning they show the new day. */
 import { schoolDay } from './dates.ts';
 
-/** Runs what brings a page up to date as soon as somebody sees it on another day. */
+/** Calls `renew` as soon as somebody sees the page on another day. */
 export function onNewDay(renew: () => unknown) {
   let day = schoolDay();
-  function look() {
+  function checkDay() {
     if (document.hidden || day === schoolDay()) return;
     day = schoolDay();
     void renew();
   }
-  document.addEventListener('visibilitychange', look);
-  setInterval(look, 60_000);
+  document.addEventListener('visibilitychange', checkDay);
+  setInterval(checkDay, 60_000);
 }

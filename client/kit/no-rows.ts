@@ -29,6 +29,6 @@ export const noRowsYet = (iconName: IconName, isLoaded: boolean, none?: EmptyNot
     ? blankRows('Loading ...')
     : noteView('refresh', { text: 'No internet connection.' }, 'status');
 };
-/** After a call that failed: nobody may take the list for an empty one. */
+/** Stands in place of a list that could not be loaded, so that nobody takes it for an empty one. */
 export const notLoaded = (retry: () => unknown) =>
   noteView('refresh', { text: 'This list could not be loaded.', action: { label: 'Try again', run: retry } }, 'status');

@@ -1,5 +1,5 @@
 /**
- * What people wrote, newest first, below the form for the next one; that which was just sent is from "now".
+ * A list of texts with their authors, newest first. A text that was just sent has the time "now".
  *
  *   notes('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
  */

@@ -1,4 +1,6 @@
-/** What has to be done once another screen or layer is on view: the shell shows or hides its menu, and the focus moves. */
+/**
+ * What has to be done once another screen or layer is on view: the shell shows or hides its menu, and the focus moves.
+ */
 import { shell, tell } from '../frame/shell.ts';
 import { drawn, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
@@ -7,9 +9,9 @@ import { settings } from './settings.ts';
 import { layers, screenOnTop, stack } from './stack.ts';
 import { noteViewChange } from './taps.ts';
 
-/** While somebody types what to search for, the keyboard takes half of the screen, and the menu makes room. */
+/** Whether somebody is typing a search. The keyboard then takes half of the screen, so the shell hides its menu. */
 const isSearching = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
-/** What the shell was told last: it hears of changes alone. */
+/** What the shell was told last. It is told again only when that changes. */
 let lastTold = '';
 /** Has the shell show its menu and its menu icon, or hide them where a screen or layer needs their room. */
 export function updateShellMenu() {
@@ -31,17 +33,19 @@ export function afterViewChange() {
   updateShellMenu();
 }
 
-function emptyFirstField(screen: Element | null) {
+function firstFieldIfEmpty(screen: Element | null) {
   const field = screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
   return field && !field.readOnly && !field.value ? field : undefined;
 }
-/** Puts the focus on the heading, so that a screen reader says it, unless the screen has put the focus somewhere itself. */
+/**
+ * Puts the focus on the heading, so that a screen reader says it, unless the screen has put the focus somewhere itself.
+ */
 export async function focusHeading() {
   await drawn();
   const screen = document.querySelector('.screen:not(.covered)');
   if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
-  // At a desk people type at once: there the first field of an empty form has the focus.
-  const field = WEB && room.isWide ? emptyFirstField(screen) : undefined;
+  // With a keyboard people type at once, so in wide windows the first field of an empty form has the focus.
+  const field = WEB && room.isWide ? firstFieldIfEmpty(screen) : undefined;
   (field ?? screen?.querySelector('h1'))?.focus();
 }
 /**

@@ -1,4 +1,7 @@
-/** Starts a module page in its frame: the kit's settings, the names the shell calls, the first screen. */
+/**
+ * Starts the page of a module in its frame: sets up the kit and the functions that the shell calls, and draws the first
+ * screen.
+ */
 import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
@@ -18,24 +21,26 @@ export interface PageStart extends Partial<KitSettings> {
 }
 
 function toTop() {
-  // A list can scroll within its screen.
+  // Either the whole screen scrolls, or a list within it.
   for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
     part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
 
-/** How browsers say that the file of a screen is not there: of a version that is gone, or without a connection. */
+/** Browsers use these words when the file of a screen can't be loaded, as after an update or without a connection. */
 const notLoaded = /dynamically imported module|importing a module script/i;
-/** A button whose screen can't be loaded would do nothing, however often it is tapped. */
+/**
+ * Offers a restart when a screen can't be loaded. Otherwise its button would do nothing, however often it is tapped.
+ */
 async function offerRestart({ reason }: PromiseRejectionEvent) {
   if (!notLoaded.test(String(reason))) return;
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
 }
 
-export function startPage({ home, callbacks = {}, ...own }: PageStart) {
-  Object.assign(settings, own);
+export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
+  Object.assign(settings, kitSettings);
   const nothing = () => {};
   Object.assign(window, {
-    module: own.frame,
+    module: kitSettings.frame,
     callQueue,
     setFrameFocus() {
       afterViewChange();
@@ -49,10 +54,10 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   offer({ handleAppBack, ...callbacks });
   startScreens(home);
   window.addEventListener('unhandledrejection', offerRestart);
-  // The portal has no shell that would say so: its pages are as on a phone.
+  // The portal has no shell: its pages look as on a phone.
   if (WEB && shell.checkIfWeb?.()) void import('./desk.ts');
-  tell('pageReady', own.frame);
-  tellUnanswered(own.frame);
+  tell('pageReady', kitSettings.frame);
+  tellUnanswered(kitSettings.frame);
   const cover = document.createElement('div');
   document.body.append(cover);
   mountCover(cover, handleAppBack);

@@ -1,12 +1,12 @@
 /**
- * Long lists, ten rows at a time with the newest first: "Newer", the range on view, "Older".
+ * Shows a long list in pages of ten rows, newest first, with buttons for newer and older rows.
  *
  *   const sent = createPages({ count: () => server.count(), page: where => server.notices(where) });
  *   if (await sent.open()) go({ title: 'Notice', view: () => sent.view(noticeRow) });
  */
 import { html, type TemplateResult } from 'lit-html';
 import { noAnchor, type PageRequest, pageSize } from '../../contract/pages.ts';
-import { ask, isWanted } from './ask.ts';
+import { ask, isInBackground } from './ask.ts';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
 import { type ListLooks, listOf } from './list.ts';
@@ -15,16 +15,19 @@ import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
 interface Where extends PageRequest {
-  /** The place of the first wanted row in the whole list, from 1: some sources find rows by it. */
+  /**
+   * The position of the first wanted row in the whole list, from 1. Some sources find the page by this, not by
+   * `anchor`.
+   */
   first: number;
 }
 interface Source<Row, Counted> {
   /** Asks how many rows there are. The whole reply, which may have sums or filters too, is kept as `counted`. */
   count(): Promise<Counted>;
-  /** The number of rows, where the reply has no `count`. */
+  /** Finds the number of rows in the reply, where that has no `count`. */
   total?(counted: Counted): number;
   page(where: Where): Promise<{ rows: Row[] }>;
-  /** The screen opens also when there are no rows. */
+  /** The screen also opens when there are no rows. */
   opensEmpty?: boolean;
   /** The rows are read from the device, which is fast: nothing covers the page meanwhile. */
   isOnDevice?: boolean;
@@ -42,7 +45,7 @@ interface Page<Row, Counted> {
   rows: readonly Row[];
   first: number;
   total: number;
-  /** Fewer than ten rows came: there can be no older ones, whatever the total says. */
+  /** Fewer than ten rows came, so there are no older ones, even if `total` says so. */
   ended: boolean;
   counted: Counted;
 }
@@ -51,7 +54,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const reading = createReading<Page<Row, Counted>>();
   const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
-  const callOptions = () => ({ cover: !source.isOnDevice && isWanted(), quiet: !isWanted() });
+  const callOptions = () => ({ cover: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
   const change = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
@@ -61,13 +64,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
     reading.read(async () => {
       const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
       const options = callOptions();
-      // The device is asked for rows while it still counts; the server only once there are some.
+      // The device reads the rows while it counts them. The server is asked for rows only when it has some.
       const early = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
-      const number = counted ? total(counted) : -1;
-      if (!counted || number < 0) return undefined;
-      const found = number ? (await ask(early || read(), options))?.rows : [];
-      return found && { rows: found, first, total: number, ended: found.length < pageSize, counted };
+      const rowCount = counted ? total(counted) : -1;
+      if (!counted || rowCount < 0) return undefined;
+      const found = rowCount ? (await ask(early || read(), options))?.rows : [];
+      return found && { rows: found, first, total: rowCount, ended: found.length < pageSize, counted };
     });
   async function turnTo(to: Turn) {
     const before = reading.value;
@@ -77,14 +80,14 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
       const found = reply?.rows;
-      // Where the wanted rows were deleted since they were counted, the page stays as it was.
+      // The page stays as it is when the wanted rows were deleted after they had been counted.
       if (!found?.length) return reply && before;
       return to === 'newer'
         ? { ...before, rows: found, first: Math.max(1, before.first - found.length), ended: false }
         : { ...before, rows: found, first, ended: found.length < pageSize };
     });
     if (!turned) return undefined;
-    // Another page is read from its top.
+    // People read a new page from its top.
     await drawn();
     const list = document.querySelector('.screen:not(.covered) .pages');
     if (list && list.getBoundingClientRect().top < 0) list.scrollIntoView();
@@ -92,7 +95,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   }
 
   return {
-    /** The page on view; undefined until it has come. */
+    /** The page on view; undefined until it has loaded. */
     get page() {
       return reading.value;
     },
@@ -104,9 +107,10 @@ export function createPages<Row extends { id: string | number }, Counted extends
       if (isEmpty) say('No Records Found', 'note');
       return !isEmpty || !!source.opensEmpty;
     },
-    /** After a row was saved: it is drawn with its new values. */
+    /** Shows the new values of a row that was saved. */
     change: (row: Row, values: Partial<Row>) =>
       change({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
+    /** Removes a row that was deleted. */
     async remove(row: Row) {
       change({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();

@@ -1,5 +1,5 @@
 /**
- * A sheet of people with today's boxes: who is present, who came late.
+ * A sheet with a row for each person and boxes to tick: who is present, who came late.
  *
  *   const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);   // an empty "A/P" reads "A"
  *   sheet.fill(students.map(one => ({ id: one.id, name: one.name, ticks: { present: true } })));
@@ -23,23 +23,23 @@ export interface SheetRow<Box extends string> {
   locked?: readonly Box[];
 }
 interface Looks<Box extends string> {
-  /** Above the rows, as "The Attendance is already taken". */
+  /** A line above the rows, as "The Attendance is already taken". */
   notice?: string | undefined;
-  /** The boxes that are shown: all, when nothing is said. */
+  /** The boxes to show; all of them when this is left out. */
   boxes?: readonly Box[];
-  /** On a wide screen, before the boxes: a column for each earlier day, with a letter for each person. */
+  /** By earlier day: the letter of each person. Wide windows show these columns before the boxes. */
   earlier?: Record<string, (row: SheetRow<Box>) => string>;
-  /** In place of the boxes: columns that are only read. */
+  /** By heading: columns of text to read, in place of the boxes. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
-  /** What an empty sheet says. */
+  /** What is said when there are no people. */
   none?: EmptyNote;
 }
 
-/** What was tapped and not saved, as the drafts on phones have it. */
+/** The unsaved taps on the boxes of one person, as drafts on phones store them. */
 interface Taps<Box extends string> {
-  /** The tapped boxes, as they are now. */
+  /** Whether each tapped box is ticked now. */
   ticks: Partial<Record<Box, boolean>>;
-  /** The locked boxes that were unlocked. */
+  /** The boxes that the person has unlocked. */
   opened?: readonly Box[];
 }
 
@@ -144,7 +144,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   return {
     state,
     change,
-    /** Shows these rows, and on them the taps of the draft with this name, which were never saved. */
+    /** Shows these rows, with the unsaved taps of the draft `name`. */
     fill(rows: readonly Row[] | undefined, name = '') {
       draftName = name;
       savedRows = rows ?? [];
@@ -158,7 +158,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       // Some of these taps may have been saved although no answer came: the draft drops them.
       if (rows) keepDraft();
     },
-    /** People with taps that nobody saved. */
+    /** The rows with unsaved taps. */
     changed,
     isChanged: () => changed().length > 0,
     /**
@@ -168,7 +168,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     markUnconfirmed() {
       for (const row of changed()) unconfirmed.set(row.id, tappedBoxes(row));
     },
-    /** The server has these rows now, or their changes were given up. */
+    /** Deletes the draft, because the server has these rows now, or because the person gives up the unsaved taps. */
     markSaved(rows = state.rows) {
       savedRows = rows ?? [];
       unconfirmed.clear();

@@ -1,7 +1,9 @@
 /** After a reload at a desk, lists lead back to the record that was open. */
 import { isOnTop, screenOnTop } from './screens.ts';
 
-/** For the `reopen` of the list's screen: as a tap on that row, if it is still there and nobody has gone on meanwhile. */
+/**
+ * For the `reopen` of the list's screen: as a tap on that row, if it is still there and nobody has gone on meanwhile.
+ */
 export const rowOpener =
   <Row extends { id: string | number }>(
     rows: () => readonly Row[] | Promise<readonly Row[] | undefined>,

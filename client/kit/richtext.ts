@@ -1,4 +1,7 @@
-/** Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without pictures. */
+/**
+ * Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without
+ * pictures.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { sanitise } from '../../contract/sanitise.ts';
@@ -59,8 +62,8 @@ function toHtml(text: string) {
 
 const drawn = new Map<string, TemplateResult>();
 /**
- * A text as it was typed, with its links: what looks like a tag was meant to be read. `markup`: tags do what they say, in
- * messages, posts and notices.
+ * A text as it was typed, with its links: what looks like a tag was meant to be read. `markup`: tags do what they say,
+ * in messages, posts and notices.
  */
 export function richText(text: string, { markup = false } = {}): TemplateResult {
   const key = `${markup}${text}`;

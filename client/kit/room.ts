@@ -1,6 +1,6 @@
 /**
- * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone. Whoever asks it
- * asks `WEB` first, so that the phone's pages carry nothing of this.
+ * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone. Whoever asks
+ * it asks `WEB` first, so that the phone's pages carry nothing of this.
  */
 import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';

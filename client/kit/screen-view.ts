@@ -14,7 +14,9 @@ function actionButton({ label, icon: iconName, marked, run }: HeadingAction) {
         ${icon(iconName)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
-/** A full screen has its actions at the foot, as "Save", the main one last; icons and some others stay in the heading. */
+/**
+ * A full screen has its actions at the foot, as "Save", the main one last; icons and some others stay in the heading.
+ */
 const isAtFoot = ({ full }: Screen, { icon, staysInHeading }: HeadingAction) => !!full && !icon && !staysInHeading;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];

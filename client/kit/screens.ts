@@ -1,6 +1,6 @@
 /**
- * Opens and leaves the page's screens, which lie one on top of the other. The back key takes away whatever is on top. What
- * screens need for that comes from here too: the layers over them, and what is open.
+ * Opens and leaves the page's screens, which lie one on top of the other. The back key takes away whatever is on top.
+ * What screens need for that comes from here too: the layers over them, and what is open.
  */
 import { html, noChange, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -24,8 +24,8 @@ export { titleOf } from './screen-view.ts';
 export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, screenOnTop } from './stack.ts';
 
 /**
- * Opens a screen over the one on view; two taps on one thing open it once. `record` is what it shows, for a screen below
- * that can `reopen` it.
+ * Opens a screen over the one on view; two taps on one thing open it once. `record` is what it shows, for a screen
+ * below that can `reopen` it.
  */
 export function go(screen: Screen, record: string | false = false) {
   const before = screenOnTop();
@@ -126,7 +126,10 @@ export async function handleAppBack() {
   if (!(await goBack())) settings.leave();
 }
 
-/** What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another day. */
+/**
+ * What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another
+ * day.
+ */
 function refreshIfOutdated(entry: Entry) {
   if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
   entry.changesWhenRead = changesSoFar();

@@ -1,5 +1,5 @@
 /**
- * One of several, chosen from the device's own list.
+ * A field to choose one of several options from the device's own list.
  *
  *   select({ label: 'Class', options: optionsOf(classes), chosen: state.class, empty: 'All', choose: id => show(id) })
  */
@@ -11,24 +11,24 @@ import { typed } from './typed.ts';
 export interface Option {
   value: string;
   label: string;
-  /** The class of its button, where all are in sight. */
+  /** The CSS class of the option's button, in a field whose options are buttons. */
   look?: string;
-  /** Another one is looked for: it stays chosen, or not, out of sight. */
+  /** A search hides the option. It stays chosen if it was. */
   hidden?: boolean;
 }
 export const yesOrNo = optionsFromLabels({ Y: 'Yes', N: 'No' });
-/** What each value is called: `labelled({ A: 'All', S: 'Student' })`. */
+/** Makes options from values and their labels: `optionsFromLabels({ A: 'All', S: 'Student' })`. */
 export function optionsFromLabels(labels: Readonly<Record<string, string>>): Option[] {
   return Object.entries(labels).map(([value, label]) => ({ value, label }));
 }
 interface Select {
-  /** For those who hear it, where no label of the page names it by its id. */
+  /** The name for screen readers, where no <label> refers to `id`. */
   label?: string;
   id?: string;
   options: readonly Option[];
   chosen: string | undefined;
   choose(value: string): unknown;
-  /** What stands there before anything is chosen; without it something always is. */
+  /** The label of the empty option. Without it, one of the options is always chosen. */
   empty?: string | undefined;
   locked?: boolean;
   /** The id of the text that says what is wrong. */
@@ -43,7 +43,7 @@ export const select = ({ label, id, options, chosen, choose, empty, locked, prob
   </select>${icon('down')}</span>`;
 
 type Named<Key extends string> = { readonly name: string } & { readonly [Name in Key]: string };
-/** Records by their name; calls take their id, or whatever else names them there. */
+/** Makes options from records. The label is the record's name; the value is its id, or the field `key`. */
 export const optionsOf = <Key extends string = 'id'>(
   rows: readonly Named<NoInfer<Key>>[],
   key = 'id' as Key,

@@ -1,6 +1,6 @@
 /**
- * The menu beside a page's screens in a wide window: from the page's own tables it leads where tabs, tiles and lists lead
- * on a phone.
+ * The menu beside a page's screens in a wide window: from the page's own tables it leads where tabs, tiles and lists
+ * lead on a phone.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { mount, store } from './draw.ts';

@@ -1,9 +1,9 @@
 /**
- * Tabs over what they show, and switches for what a row is or is not.
+ * Tabs, and switches that turn something on and off.
  *
  *   tabBar(['Earning', 'Expense'], state.tab, tab => load(tab))
  *   tabBar(days, state.day, day => load(day), shortDay)
- *   toggle('Active', row.active, () => switchActive(row))
+ *   labelledSwitch('Active', row.active, () => switchActive(row))
  */
 import { html } from 'lit-html';
 
@@ -17,9 +17,12 @@ export const tabBar = <Tab>(
     tab => html`<button role="tab" aria-selected=${tab === open} @click=${() => choose(tab)}>${labelOf(tab)}</button>`,
   )}</div>`;
 
-/** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
-export const labelledSwitch = (label: string, on: boolean, flip: () => unknown, of = '') =>
-  switchButton(of ? `${label}, ${of}` : label, on, flip, label);
-/** A switch in a table, whose column says what it switches. */
+/**
+ * A switch with its label. `flip` saves the change; the switch moves once `on` has changed. `row` names the row for
+ * screen readers.
+ */
+export const labelledSwitch = (label: string, on: boolean, flip: () => unknown, row = '') =>
+  switchButton(row ? `${label}, ${row}` : label, on, flip, label);
+/** A switch without a label, for a table whose column has a heading. `name` is for screen readers. */
 export const switchButton = (name: string, on: boolean, flip: () => unknown, label = '') =>
   html`<button class="switch" aria-pressed=${on} aria-label=${name} @click=${flip}><i></i>${label}</button>`;

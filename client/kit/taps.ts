@@ -1,8 +1,8 @@
 /**
- * A tap is meant for what stood there when the finger aimed. Who taps twice, or again because a reply is slow, comes down
- * on the same place: that counts only on the control that the first tap hit, and never on what moved or opened beneath.
- * Who taps elsewhere has looked. The bottom menu and the frames belong to different pages, so all of them share one
- * memory of the last tap.
+ * A tap is meant for what stood there when the finger aimed. Who taps twice, or again because a reply is slow, comes
+ * down on the same place: that counts only on the control that the first tap hit, and never on what moved or opened
+ * beneath. Who taps elsewhere has looked. The bottom menu and the frames belong to different pages, so all of them
+ * share one memory of the last tap.
  */
 import { isBack } from './back-button.ts';
 import { drawNow } from './draw.ts';

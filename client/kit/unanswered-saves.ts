@@ -1,6 +1,6 @@
 /**
- * Who opens another account, or closes the app, before a save was answered, is told of it on the way back. What was written
- * there is kept as a draft; saving it again stores it once.
+ * Who opens another account, or closes the app, before a save was answered, is told of it on the way back. What was
+ * written there is kept as a draft; saving it again stores it once.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';

@@ -88,7 +88,9 @@ async function keepOnDevice(file: Attachment, data: Blob) {
   if (local) await addCopy({ ...file, serverId: file.id, path });
   return local;
 }
-/** The file lasts as long as the page. The web edition keeps no copies: the browser has what it fetched, until Log Out. */
+/**
+ * The file lasts as long as the page. The web edition keeps no copies: the browser has what it fetched, until Log Out.
+ */
 const keepInMemory = async ({ name }: Attachment, data: Blob) =>
   new File([await data.arrayBuffer()], name, { type: data.type });
 
@@ -97,7 +99,9 @@ function canFetch({ state, needsTap }: Received, wanted: boolean) {
   if (wanted) return state === 'away' || state === 'missing';
   return state === 'away' && !needsTap;
 }
-/** Fetches the file. `wanted`: the person has asked for it and waits. Otherwise it comes because it is in view, or soon. */
+/**
+ * Fetches the file. `wanted`: the person has asked for it and waits. Otherwise it comes because it is in view, or soon.
+ */
 export async function fetchFile(one: Received, wanted: boolean) {
   if (!canFetch(one, wanted)) return;
   if (!wanted && !connection.online) {

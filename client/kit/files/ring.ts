@@ -1,7 +1,10 @@
 /** A ring that fills while a file is sent or fetched. */
 import { html } from 'lit-html';
 
-/** `progress`: how much has travelled, from 0 to 1. At 0 a quarter of the ring turns, as nobody knows yet how long it takes. */
+/**
+ * `progress`: how much has travelled, from 0 to 1. At 0 a quarter of the ring turns, as nobody knows yet how long it
+ * takes.
+ */
 export const ring = (progress: number) => html`
   <svg class="ring ${progress ? '' : 'starting'}" viewBox="0 0 40 40" role="progressbar" aria-label="Progress"
     aria-valuenow=${Math.round(progress * 100)}>

@@ -54,9 +54,9 @@ const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
 /**
- * Keeps a slow upload from being cut. The browser reports a photo as sent when the device has taken its last bytes, long
- * before the server has them. So the server is asked how many have come; as long as these get more, the line moves. Behind
- * some proxies the server can't tell: there the upload gets the time that a very slow line needs.
+ * Keeps a slow upload from being cut. The browser reports a photo as sent when the device has taken its last bytes,
+ * long before the server has them. So the server is asked how many have come; as long as these get more, the line
+ * moves. Behind some proxies the server can't tell: there the upload gets the time that a very slow line needs.
  */
 async function followArrival(tryName: string, size: number, line: Line, isOpen: () => boolean) {
   const slowestBytesPerMs = 20;
@@ -83,7 +83,8 @@ export function upload(
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
-  // Each try has a name, by which the server is asked how much has come. It is the first field, so the server has it early.
+  // Each try has a name, by which the server is asked how much has come. It is the first field, so the server has it
+  // early.
   form.append('try', '');
   form.append('module', about.module);
   form.append('page', location.pathname + location.search);
