@@ -51,7 +51,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await answer.getByRole('button', { name: 'Edit' }).click();
   const better = 'Soap is a base, and turmeric shows it: example.org/soap and example.org/soap.pdf. Try lemon!';
   await teacher.getByPlaceholder('Type Your Answer Here').fill(better);
-  // A change that was begun outlives the page, with the files that the answer has already.
+  // After a reload the form still has the unsaved change, and the file that was saved with the answer.
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
   await ravi.go('Learn');
@@ -63,7 +63,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(teacher.getByRole('button', { name: 'Remove bases.pdf' })).toBeVisible();
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(answer).toContainText('Try lemon!');
-  // Links lead to pages, not to files.
+  // The address of a web page becomes a link. The address of a file does not.
   await expect(answer.getByRole('link')).toHaveText(['example.org/soap']);
 
   await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
@@ -100,7 +100,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('Closed today by Ravi Sen')).toBeVisible();
   await expect(student.getByPlaceholder('Add comment')).toBeHidden();
 
-  // What was read once is there without a network.
+  // A question that was opened before can be read without a network.
   await server.stop();
   await nina.page.reload();
   await nina.open('Nina Paul');
@@ -155,7 +155,7 @@ test('homework about markup arrives letter for letter, and what was corrected af
   await expect(teacher.getByText(/is a l/)).toHaveCount(1);
   await expect(comment).toHaveValue(/link/);
 
-  // It is taken back, which nobody hears either, and written anew in two tries.
+  // The comment is deleted, and again the reply is lost. Then it is written once more, which takes two tries.
   await ravi.loseReply(callsOf(questionService, 'deleteComment'));
   await teacher.getByRole('button', { name: /^Delete comment/ }).click();
   await teacher.getByRole('button', { name: 'Yes' }).click();
@@ -181,7 +181,7 @@ test('a question is stored once and leads back to its lesson, however slow the p
   };
   const question = (text: string) => student.getByRole('button', { name: text, exact: true });
 
-  // The lesson is read anew for a long time: the form is not there any more, to be sent once more.
+  // The form closes before the slow lesson has loaded again. Otherwise people would send the question twice.
   const late: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
@@ -195,7 +195,8 @@ test('a question is stored once and leads back to its lesson, however slow the p
   await late[0]!();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
-  // Who goes back before the reply is there is asked, and one step is all that it leads.
+  // Going back before the reply has arrived shows a message. After the reply, the student is only one screen further
+  // back.
   await nina.page.route(
     callsOf(questionService, 'ask'),
     route => {
@@ -208,7 +209,7 @@ test('a question is stored once and leads back to its lesson, however slow the p
   await student.locator('body').press('Escape');
   await expect(student.getByText('Still saving')).toBeVisible();
   await late[1]!();
-  // The newest one stands last, and in sight.
+  // The new question is the last one in the list, and the list has scrolled to it.
   await expect(student.getByRole('listitem').last()).toContainText('Who was the first poet?');
   await expect(question('Who was the first poet?')).toBeInViewport();
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();

@@ -1,9 +1,12 @@
+import { learningCodes } from '../contract/codes.ts';
 import { courseService } from '../contract/services/courses.ts';
-import { testService } from '../contract/services/tests.ts';
+import { testOf, testService } from '../contract/services/tests.ts';
 import { callsOf, expect, Person, people, test } from './fixture.ts';
 
-const look = (person: Person, name: string) =>
+/** Takes a screenshot if the environment names a folder for them. */
+const takeScreenshot = (person: Person, name: string) =>
   process.env.SHOTS ? person.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
+/** Opens the list of a student's tests in a subject, and returns what a student does there. */
 async function openTests(person: Person, subject: string) {
   const learning = await person.go('Learn');
   await learning.getByRole('button', { name: subject }).click();
@@ -31,20 +34,20 @@ test('two students take a quiz; network and page of one die in the middle, and e
 }) => {
   const lena = await phone(people.lena);
   const quiz = await openTests(lena, 'Physics');
-  await look(lena, 'list');
+  await takeScreenshot(lena, 'list');
   await quiz.tap(/^Laws of motion/);
-  await look(lena, 'description');
+  await takeScreenshot(lena, 'description');
   await quiz.tap('Start');
   await quiz.choose('It stays as it is');
   await expect(quiz.learning.getByRole('status').getByText('Saved')).toBeVisible();
-  await look(lena, 'question');
+  await takeScreenshot(lena, 'question');
 
   await server.stop();
   await quiz.tap('Next');
   await quiz.choose('0.2 m/s²');
   await quiz.choose('5 m/s²');
   await quiz.tap('Questions');
-  await look(lena, 'navigator');
+  await takeScreenshot(lena, 'navigator');
   await quiz.tap('5, not answered');
   await quiz.choose('Newton');
   const context = lena.page.context();
@@ -59,7 +62,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await expect(rest.learning.getByText('Kept on this phone')).toBeVisible();
   await rest.tap('Next');
   await expect(rest.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
-  await look(again, 'offline');
+  await takeScreenshot(again, 'offline');
   await server.start();
   await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
@@ -70,7 +73,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await other.choose('It moves left');
   await other.submit();
   await expect(other.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
-  await look(saanvi, 'review');
+  await takeScreenshot(saanvi, 'review');
 
   await rest.submit();
   await rest.tap('Back');
@@ -78,7 +81,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   const rows = rest.learning.getByRole('row');
   await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
   await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);
-  await look(again, 'results');
+  await takeScreenshot(again, 'results');
 });
 
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
@@ -99,7 +102,7 @@ test('a student with two phones keeps the later choice, and both know when the q
   const [first, second] = quizzes as [(typeof quizzes)[0], (typeof quizzes)[0]];
   await first.choose('It moves left');
   await expect(first.saved).toBeVisible();
-  // The phones' clocks know whole seconds.
+  // A phone knows the server's time only to the second, so the second choice has to be made clearly later.
   await old.page.waitForTimeout(1500);
   await second.choose('It stays as it is');
   await expect(second.saved).toBeVisible();
@@ -136,8 +139,8 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
     sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
   await option(1, '2').click();
   await sheet.tap('Save');
-  await look(lena, 'sheet');
-  // The phone hears it with the next choice that it saves.
+  await takeScreenshot(lena, 'sheet');
+  // The phone notices the new time with the reply to the next choice that it saves.
   await endsIn(10);
   for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++) {
     await option(2, String((turn % 4) + 1))
@@ -145,13 +148,13 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
       .catch(() => {});
   }
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
-  await look(lena, 'sheet-over');
+  await takeScreenshot(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
-  const { questions, key } = await lena.service(testService).start({ test, first: false, kind: 'B' });
+  const { questions, key } = await lena.service(testService).start({ test, first: false, kind: testOf.subject });
   const late = { sheet: key, question: questions[2]!.key, option: 1, last: true };
   await endsIn(-60);
-  await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
+  await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: learningCodes.examOver });
 });
 
 test("a teacher writes a chapter's test, and the time of a student counts up over a reload until it is submitted", async ({
@@ -190,13 +193,13 @@ test("a teacher writes a chapter's test, and the time of a student counts up ove
   await tap('Give to a batch');
   await tap(/Morning/);
   await expect(desk.getByRole('list', { name: 'Published Assignments' })).toContainText('Morning');
-  await look(ravi, 'chapter-tests');
+  await takeScreenshot(ravi, 'chapter-tests');
 
   await lena.page.reload();
   await lena.open('Lena Voss');
   const first = await openChapter(lena);
   await first.tab.click();
-  await look(lena, 'chapter-tests-given');
+  await takeScreenshot(lena, 'chapter-tests-given');
   await first.tap(/^Falling/);
   await first.tap('Start');
   await expect(first.learning.getByRole('timer')).toHaveText(/^0 hr \d min \d+ sec$/);

@@ -63,7 +63,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click('Add New');
   await expect(learning.getByRole('radiogroup')).toHaveCount(3);
   await mark(3, 3);
-  // Leaving saves what was marked.
+  // Leaving the screen saves the marked options.
   await click('Back');
   await click('Clouds OMR');
   await expect(learning.getByRole('radio', { checked: true })).toHaveCount(3);
@@ -82,7 +82,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await learning.getByLabel('End Time').fill('09:00');
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
-    // Who goes back without an answer sees that it was saved.
+    // The reply is lost. After "Back", the list shows that the test was scheduled all the same.
     await ravi.saveAndLoseReply(callsOf(testService, 'schedule'), () => click('Save'));
     await click('Back');
     await expect(
@@ -93,7 +93,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click('Edit Answers');
   await expect(learning.getByLabel('Question', { exact: true })).not.toBeEditable();
   await click('Correct, option 1');
-  // Leaving saves that too.
+  // Leaving the screen saves the changed right answer.
   await click('Back');
   await click('Options, Rain');
   await click('Edit Answers');
@@ -194,7 +194,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await ravi.saveAndLoseReply(callsOf(testService, 'saveKey'), () => tap('Save'));
   await expect(desk.getByText('3 of 4 without an answer')).toBeVisible();
   await option('2').click();
-  // Leaving saves it.
+  // Leaving the screen saves the marked option.
   await tap('Back');
   await tap(/^Marks/);
   await expect(rows).toHaveCount(4);
@@ -217,7 +217,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   };
   await openFirst();
   await question.fill('What fals?');
-  // Nor does the phone get to know what is stored by then.
+  // The reply to the save is lost, and the questions can't be loaded after it either.
   await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
   await ravi.saveAndLoseReply(callsOf(testService, 'changeQuestion'), () => tap('Save'));
   await question.fill('What falls?');

@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
-const why = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
+const refusedWith = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
 
 const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera');
 const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
@@ -15,7 +15,7 @@ const nina = () => actAs('9000000008');
 const ravi = () => actAs('9000000002');
 const questions = (who: ActingPerson) => who.service(questionService);
 
-/** Asks on a topic of the demo; answers the question's key. */
+/** Asks a question about the topic "Tenses" and returns the question's key. */
 async function ask(who: ActingPerson, text: string, more = {}) {
   const [topic] = (await who.service(courseService).search({ text: 'Tenses' })).topics;
   const { key } = await questions(who).ask({ lesson: topic!.key, text, files: '', topics: [], ...more });
@@ -60,9 +60,12 @@ test('a classmate answers first, the teacher has the last word, and the asker he
       'Nina Paul answered your question: When do I say "have been"?',
     ],
   );
-  await assert.rejects(answer(nina(), question, 'Once more'), why(2000, 'You have answered this question already.'));
+  await assert.rejects(
+    answer(nina(), question, 'Once more'),
+    refusedWith(2000, 'You have answered this question already.'),
+  );
   await answer(nina(), question, 'When it is not over yet.', answers[1]!.key);
-  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), why(1001));
+  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), refusedWith(1001));
   assert.equal((await thread(nina(), question)).answers[1]!.text, 'When it is not over yet.');
 });
 
@@ -92,7 +95,7 @@ test('five comments come with a question, the others when they are asked for', a
     later.map(({ text }) => text),
     ['Please bring the blue markers tomorrow.', 'They are in my bag already.'],
   );
-  // Who wrote one takes it back, and nobody else.
+  // Only its author can delete a comment.
   const first = comments[0]!.key;
   await assert.rejects(questions(ravi()).deleteComment({ comment: first }), { code: 1001 });
   await questions(meera()).deleteComment({ comment: first });
@@ -105,10 +108,10 @@ test('a closed question and a duplicate take nothing more; duplicates never lead
   const staff = questions(ravi());
   await staff.closeQuestion({ question: first, closed: true });
   assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');
-  await assert.rejects(answer(nina(), first, 'It is'), why(2000, 'This question is closed.'));
+  await assert.rejects(answer(nina(), first, 'It is'), refusedWith(2000, 'This question is closed.'));
   await staff.closeQuestion({ question: first, closed: false });
   await answer(nina(), first, 'It is');
-  // What stands there can be put right after the end.
+  // An answer can still be corrected after the question was closed.
   await answer(ravi(), first, 'It si');
   await staff.closeQuestion({ question: first, closed: true });
   await answer(ravi(), first, 'It is.', (await thread(ravi(), first)).accepted!.key);
@@ -125,10 +128,10 @@ test('a closed question and a duplicate take nothing more; duplicates never lead
 
 test('questions stay with those who read their chapter', async () => {
   const question = await ask(meera(), 'Who can read this?');
-  await assert.rejects(thread(kiran(), question), why(1001));
-  await assert.rejects(thread(actAs('9000000009'), question), why(1001));
-  await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), why(1001));
-  // A colleague without a subject has nothing to look after; who runs the courses sees everything.
+  await assert.rejects(thread(kiran(), question), refusedWith(1001));
+  await assert.rejects(thread(actAs('9000000009'), question), refusedWith(1001));
+  await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refusedWith(1001));
+  // Isha writes no subject, so no questions wait for her. Asha manages the courses and sees all questions.
   const isha = await questions(actAs('9000000011')).openQuestions();
   const asha = await questions(actAs('9000000001')).openQuestions();
   assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], false, true]);
@@ -162,5 +165,5 @@ test('what no page sends is refused: blanks, six files, files and topics of othe
   await ask(meera(), 'Five are fine', { files: files(5) });
   const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.key] }, { text: ' \n ' }])
-    await assert.rejects(ask(meera(), 'A question', wrong), why(1002), JSON.stringify(wrong));
+    await assert.rejects(ask(meera(), 'A question', wrong), refusedWith(1002), JSON.stringify(wrong));
 });

@@ -26,34 +26,35 @@ interface Row {
   starts: number;
   ends: number;
 }
-/** An exam of the demo; the clock is set so many seconds after its start. */
+/** Finds an exam of the demo and sets the clock to `seconds` after its start. */
 function begin(title: string, seconds = 60) {
   const exam = store.one<Row>('select id, starts, ends from exam where title = ?', title)!;
   setClock(exam.starts + seconds * 1000);
   return { ...exam, key: opaque('exam', exam.id) };
 }
-const paper = (exam: string, device = 'phone', by = nina(), mode = 'sit') =>
+const openPaper = (exam: string, device = 'phone', by = nina(), mode = 'sit') =>
   by.openPaper({ exam, mode, device, model: 'Pixel' });
-const row = async (exam: string, student = 'Nina Paul') =>
+/** A student's row in the list of sheets that teachers see. */
+const rowFor = async (exam: string, student = 'Nina Paul') =>
   (await ravi().sheets({ exam, section: allSections })).students.find(({ name }) => name === student)!;
 
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
-  await assert.rejects(paper(key), refused(learningCodes.examNotYet));
-  await assert.rejects(paper(key, 'phone', nina(), 'read'), refused(commonCodes.notAllowed));
+  await assert.rejects(openPaper(key), refused(learningCodes.examNotYet));
+  await assert.rejects(openPaper(key, 'phone', nina(), 'read'), refused(commonCodes.notAllowed));
   setClock(starts);
-  const { questions, time } = await paper(key);
+  const { questions, time } = await openPaper(key);
   assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
-  await assert.rejects(paper(key), refused(learningCodes.examOver));
+  await assert.rejects(openPaper(key), refused(learningCodes.examOver));
   const other = actAs('9000000061', undefined).service(sittingService);
   await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(commonCodes.notAllowed));
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
   const { key, starts, ends } = begin('Unit Test 2');
-  const questions = (await paper(key)).questions;
+  const questions = (await openPaper(key)).questions;
   const save = (at: number, answer: string, more = {}) =>
     nina().saveAnswer({
       answer,
@@ -67,23 +68,23 @@ test('answers are saved as they change, and every version is kept', async () => 
   await save(0, '0');
   await save(0, '1');
   await save(0, '1', { review: true });
-  const [first] = (await paper(key)).questions;
+  const [first] = (await openPaper(key)).questions;
   assert.deepEqual([first?.answer, first?.review], ['1', true]);
-  const versions = await ravi().versions({ sitting: (await row(key)).key, question: questions[0]!.id });
+  const versions = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[0]!.id });
   assert.deepEqual(
     versions.versions.map(({ answer }) => answer),
     ['0', '1'],
   );
 
-  // Typed text is one version, and what was overtaken on its way changes nothing.
+  // Text that is typed without a long pause is one version. An older text that arrives late changes nothing.
   for (const [answer, seconds] of [
     ['Ligh', 10],
     ['Light', 12],
     ['Lig', 9],
   ] as const)
     await save(5, answer, { given: starts + seconds * 1000 });
-  assert.equal((await paper(key)).questions[5]?.answer, 'Light');
-  const typed = await ravi().versions({ sitting: (await row(key)).key, question: questions[5]!.id });
+  assert.equal((await openPaper(key)).questions[5]?.answer, 'Light');
+  const typed = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[5]!.id });
   assert.deepEqual(
     typed.versions.map(({ answer }) => answer),
     ['Light'],
@@ -98,32 +99,32 @@ test('answers are saved as they change, and every version is kept', async () => 
   setClock(ends + 60_000);
   await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
   await save(1, '2', { given: ends - 1000 });
-  const { score, attempted } = await row(key);
+  const { score, attempted } = await rowFor(key);
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, published: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
-  assert.equal((await paper(key, '', nina(), 'read')).questions[1]?.correct, '2');
+  assert.equal((await openPaper(key, '', nina(), 'read')).questions[1]?.correct, '2');
 });
 
 test('a late answer is believed while its device may have been away, and none after the right ones were read', async () => {
   const { key, ends } = begin('Unit Test 3');
   await asha().publishExam({ exam: key, published: true });
   const phone = meera();
-  const open = async () => (await paper(key, 'm', phone)).questions;
+  const open = async () => (await openPaper(key, 'm', phone)).questions;
   const [question] = await open();
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
   const look = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
-  // A practice that began earlier is open for longer.
+  // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
   assert.equal((await look(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
   await look(meera());
   setClock(ends + 2 * hour);
-  // Another phone of the same student said nothing about this one.
+  // Until now only the student's other phone has called the server: this phone may have been without a network.
   await look(phone);
   await save('1', ends - 1000);
-  assert.equal((await row(key, 'Meera Das')).ended, wireTime(ends - 1000));
+  assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
   await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
 
@@ -133,12 +134,12 @@ test('a late answer is believed while its device may have been away, and none af
   await results(false);
   await open();
   await results(true);
-  await paper(key, '', nina(), 'read');
+  await openPaper(key, '', nina(), 'read');
   await results(false);
   await assert.rejects(open(), refused(learningCodes.examOver));
 });
 
-/** A photo that Nina has uploaded, as her answers name it. */
+/** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
 function uploaded(id: string) {
   store.run(
     "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
@@ -149,7 +150,7 @@ function uploaded(id: string) {
 }
 test('the photo of an answer stays, also when the answer holds another one by now', async () => {
   const { key } = begin('Plants, practice', 300);
-  const question = (await paper(key)).questions[2]!;
+  const question = (await openPaper(key)).questions[2]!;
   const save = (files: string) =>
     nina().saveAnswer({ answer: '', files, review: false, sheet: question.key, question: question.id });
   const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(uploaded);
@@ -164,39 +165,39 @@ test('the photo of an answer stays, also when the answer holds another one by no
 
 test('one device holds the exam until a teacher frees it; a reset starts it anew', async () => {
   const { key } = begin('Plants, practice');
-  const [question] = (await paper(key)).questions;
+  const [question] = (await openPaper(key)).questions;
   const save = (sheet: string) =>
     nina().saveAnswer({ answer: '1', files: '', review: false, sheet, question: question!.id });
   await save(question!.key);
-  await assert.rejects(paper(key, 'tablet'), refused(learningCodes.otherDevice));
+  await assert.rejects(openPaper(key, 'tablet'), refused(learningCodes.otherDevice));
 
-  const sitting = (await row(key)).key;
+  const sitting = (await rowFor(key)).key;
   const [device] = (await ravi().device({ sitting })).devices;
   assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
   await ravi().freeDevice({ sitting, answers: 'keep' });
   await save(question!.key);
-  const [there] = (await paper(key, 'tablet')).questions;
+  const [there] = (await openPaper(key, 'tablet')).questions;
   assert.equal(there?.answer, '1');
   await assert.rejects(save(question!.key), refused(learningCodes.otherDevice));
   await save(there!.key);
 
   await ravi().freeDevice({ sitting, answers: 'reset' });
   await assert.rejects(save(there!.key), refused(learningCodes.otherDevice));
-  assert.equal((await paper(key, 'phone')).questions[0]?.answer, '');
+  assert.equal((await openPaper(key, 'phone')).questions[0]?.answer, '');
 });
 
 test('who comes when many open their papers waits a second', async () => {
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
-  for (let times = 0; times < 2; times++) await paper(key);
-  await assert.rejects(paper(key, 'm', meera()), refused(learningCodes.queue));
+  for (let times = 0; times < 2; times++) await openPaper(key);
+  await assert.rejects(openPaper(key, 'm', meera()), refused(learningCodes.queue));
   begin('Plants, practice', 121);
-  await paper(key, 'm', meera());
+  await openPaper(key, 'm', meera());
 });
 
 test('answers are checked after the end; a student sees the result and asks for a second look', async () => {
   const { key, ends } = begin('Unit Test 1');
-  const student = (await row(key)).student;
+  const student = (await rowFor(key)).student;
   await assert.rejects(ravi().sheet({ exam: key, student }), refused(learningCodes.checkedAfter));
   setClock(ends);
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
@@ -205,7 +206,7 @@ test('answers are checked after the end; a student sees the result and asks for 
   const mark = (marks: string) => ravi().saveMarks({ sitting: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(commonCodes.notValid));
 
-  const result = async () => (await paper(key, '', nina(), 'read')).questions[2]!;
+  const result = async () => (await openPaper(key, '', nina(), 'read')).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
   assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], [true, false]);
   await mark('2.5');
@@ -222,21 +223,21 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const at = (minutes: number) => starts + minutes * 60_000;
   const old = nina();
   const next = nina();
-  const free = async () => ravi().freeDevice({ sitting: (await row(key)).key, answers: 'keep' });
+  const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
   await free();
-  const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);
+  const questions = (await openPaper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);
   const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
     by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[question]!.id, given });
   const before = questions[0]!.key;
   await free();
   setClock(at(10));
-  const after = (await paper(key, 'next', next)).questions[0]!.key;
+  const after = (await openPaper(key, 'next', next)).questions[0]!.key;
   setClock(at(12));
   await save(next, after, 0, '1', at(11));
-  // The next phone only marks the second question.
+  // On the next phone, the student only marks the second question for review.
   const marked = { answer: '', files: '', review: true, sheet: after, question: questions[1]!.id, given: at(11) };
   await next.saveAnswer(marked);
-  // Both were given on the old phone without a network.
+  // These two answers were given on the old phone, which had no network then.
   await save(old, before, 0, '0', at(9));
   await save(old, before, 1, '0', at(9));
   await assert.rejects(
@@ -250,23 +251,23 @@ test('what the phone before had not sent counts, where the next one has nothing 
     refused(learningCodes.otherDevice),
     'it was back long ago',
   );
-  const { questions: ownQuestions } = await paper(key, 'next', next);
+  const { questions: ownQuestions } = await openPaper(key, 'next', next);
   assert.deepEqual(
     questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
   );
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
-  const list = await row(key);
+  const list = await rowFor(key);
   const reset = (seen = list) => ravi().freeDevice({ sitting: list.key, answers: 'reset', seen: progressText(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
-  assert.equal((await row(key)).appeared, true);
+  assert.equal((await rowFor(key)).appeared, true);
   setClock(starts + 60_000);
   await save(next, after, 2, 'One more', starts + 60_000);
   await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'more would be lost than was seen');
-  await reset(await row(key));
-  assert.equal((await row(key)).appeared, false);
+  await reset(await rowFor(key));
+  assert.equal((await rowFor(key)).appeared, false);
 });
 
 test('text, photos and mark of an answer come from different phones, late and twice, and none undoes another', async () => {
@@ -274,9 +275,9 @@ test('text, photos and mark of an answer come from different phones, late and tw
   const at = (minutes: number) => starts + minutes * 60_000;
   const old = nina();
   const next = nina();
-  const free = async () => ravi().freeDevice({ sitting: (await row(key)).key, answers: 'keep' });
+  const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
   await free();
-  const third = async (device: string, by: typeof old) => (await paper(key, device, by)).questions[2]!;
+  const third = async (device: string, by: typeof old) => (await openPaper(key, device, by)).questions[2]!;
   const before = await third('with photo', old);
   const save = (by: typeof old, { id, key: sheet }: typeof before, minutes: number, changed: string, part: object) =>
     by.saveAnswer({ answer: '', files: '', review: false, sheet, question: id, given: at(minutes), changed, ...part });
@@ -292,7 +293,7 @@ test('text, photos and mark of an answer come from different phones, late and tw
   await save(next, after, 7, 'answer', { answer: 'See my photo' });
   await sendPhoto();
   await save(old, before, 4, 'answer', { answer: 'Look' });
-  // Each phone has a photo that the other one knows nothing of.
+  // Each phone now sends a photo that the other one doesn't have.
   const photo = uploaded('new');
   await save(next, after, 7, 'files', { files: photo });
   const latest = uploaded('latest');
@@ -302,7 +303,7 @@ test('text, photos and mark of an answer come from different phones, late and tw
   await save(next, after, 7, 'files', { files: photo });
   assert.equal((await third('without photo', next)).answerFiles, photo);
 
-  // Earlier versions of the app send all that they know.
+  // Earlier versions of the app don't name the changed parts and always send all of them.
   await save(next, after, 8, '', { answer: 'No photo' });
   const last = await third('without photo', next);
   assert.deepEqual([last.answer, last.answerFiles, last.review], ['No photo', '', false]);
@@ -310,7 +311,7 @@ test('text, photos and mark of an answer come from different phones, late and tw
 
 test('options keep their places once somebody sits the exam', async () => {
   const { key: exam } = begin('Plants, practice');
-  await paper(exam, 'm', meera());
+  await openPaper(exam, 'm', meera());
   const writer = actAs('9000000002', ({ type }) => type === 'S').service(examService);
   await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });

@@ -26,7 +26,7 @@ const day = 86_400_000;
 const staff = person('9000000002');
 const lena = person('9000000010');
 const omar = person('9000000009');
-/** A person of the coaching institute, whose two services are one for the pages. */
+/** A person of the coaching institute, with the services that these tests call. */
 function person(phone: string) {
   const acting = () => actAs(phone, ({ type }) => type === 'C');
   return {
@@ -44,16 +44,17 @@ const given = async (title: string) =>
   );
 const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
-const none = { option4: noOption, option5: noOption };
+const noFurtherOptions = { option4: noOption, option5: noOption };
+/** Sent by calls that don't check whether a colleague has changed something meanwhile. */
 const seen: string[] = [];
 
-/** A test with so many questions, which runs tomorrow from ten to eleven. */
+/** Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. */
 async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
   const subject = await physics();
   const { key: master } = await staff.tests().addTest({ ...form, ...more, title, type, subject, rows: 3 });
   if (type === 'quiz') {
     for (const text of ['One?', 'Two?', 'Three?'])
-      await staff.tests().addQuestion({ ...question, ...none, text, test: master });
+      await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
   } else {
     const { rows } = await staff.tests().key({ test: master });
     await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
@@ -167,13 +168,13 @@ test('of two phones the later choice counts, whichever submits', async () => {
   setClock(starts + 10 * minute);
   await choose(old, 2, starts + 5 * minute);
   await choose(third, 9, starts + 5 * minute);
-  // The first phone was away, and submits with what it kept.
+  // The first phone had no network until now. It submits the test together with the choices that it has kept.
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
-  // What went with the end comes once more by itself: that is no mistake of the student.
+  // A choice that was saved with the submission may arrive a second time, which is no error.
   assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
   await assert.rejects(choose(other, 1, starts + 6 * minute), refused(learningCodes.submitted));
   const { choices: seen, over } = await lena.tests().key({ test: quiz });
@@ -228,7 +229,15 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   const change = (more = {}) =>
     staff
       .tests()
-      .changeQuestion({ ...question, ...none, text: first!.text, correct: 2, ...more, seen, question: first!.key });
+      .changeQuestion({
+        ...question,
+        ...noFurtherOptions,
+        text: first!.text,
+        correct: 2,
+        ...more,
+        seen,
+        question: first!.key,
+      });
   await assert.rejects(change({ text: 'Which is loudest?' }), refused(commonCodes.notAllowed));
   await assert.rejects(staff.tests().deleteQuestion({ question: first!.key }), refused(commonCodes.notAllowed));
   setClock(starts + minute);
@@ -244,7 +253,7 @@ test('a scheduled test keeps its questions; its right answers can still be mende
 
 test('two who write on one test or question are told of newer texts', async () => {
   const { key: test } = await staff.tests().addTest({ ...form, type: 'quiz', subject: await physics() });
-  const { key } = await staff.tests().addQuestion({ ...question, ...none, test });
+  const { key } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test });
   const rename = (title: string, stood: string) =>
     staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [stood] });
   await rename('Hers', 'Light ');
@@ -252,7 +261,7 @@ test('two who write on one test or question are told of newer texts', async () =
   await rename('His', 'Hers');
 
   const write = (more: object, changed: string, stood: string) =>
-    staff.tests().changeQuestion({ ...question, ...none, ...more, question: key, changed, seen: [stood] });
+    staff.tests().changeQuestion({ ...question, ...noFurtherOptions, ...more, question: key, changed, seen: [stood] });
   await write({ option1: 'Sirius' }, 'options', '["Sun","Moon","Venus"]');
   await write({ correct: 2 }, 'correct', '1');
   await assert.rejects(
@@ -289,10 +298,10 @@ test('what makes no test is refused', async () => {
   await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
   for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
     await assert.rejects(
-      staff.tests().addQuestion({ ...question, ...none, ...more, test: master }),
+      staff.tests().addQuestion({ ...question, ...noFurtherOptions, ...more, test: master }),
       refused(commonCodes.notValid),
     );
-  const { key: only } = await staff.tests().addQuestion({ ...question, ...none, test: master });
+  const { key: only } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await assert.rejects(
     staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
     refused(commonCodes.withReason),
@@ -304,7 +313,7 @@ test('what makes no test is refused', async () => {
 
   await staff.tests().deleteQuestion({ question: only });
   await assert.rejects(
-    staff.tests().changeQuestion({ ...question, ...none, seen, question: only }),
+    staff.tests().changeQuestion({ ...question, ...noFurtherOptions, seen, question: only }),
     refused(commonCodes.withReason),
     'gone meanwhile',
   );
@@ -315,7 +324,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
   const typed = { ...form, type: 'quiz', chapter, hours: 1, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
-  await staff.tests().addQuestion({ ...question, ...none, test: master });
+  await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
   await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
   const context = { lesson: chapter, context: '', flag: 'A', chapter };
@@ -344,7 +353,8 @@ test('a test that both of her batches have is one test for a student, and the re
   await omar.courses().linkChapter({ batch: late, chapter });
   const typed = { ...form, type: 'quiz', chapter, hours: 0, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
-  for (const text of ['One?', 'Two?']) await staff.tests().addQuestion({ ...question, ...none, text, test: master });
+  for (const text of ['One?', 'Two?'])
+    await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
   const give = async (section: string) =>
     (
       await staff
@@ -352,10 +362,12 @@ test('a test that both of her batches have is one test for a student, and the re
         .schedule({ test: master, batch: section, type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' })
     ).key;
   const first = await give(morning);
-  // The next batch gets it with a question less and a mended word.
+  // Before the second batch gets the test, one of its questions is deleted and the other one corrected.
   const [one, two] = (await staff.tests().questions({ test: master })).questions;
   await staff.tests().deleteQuestion({ question: one!.key });
-  await staff.tests().changeQuestion({ ...question, ...none, text: 'Which two?', seen, question: two!.key });
+  await staff
+    .tests()
+    .changeQuestion({ ...question, ...noFurtherOptions, text: 'Which two?', seen, question: two!.key });
   const second = await give(late);
   await staff.tests().deleteTest({ test: master });
 
@@ -374,7 +386,7 @@ test('a test that both of her batches have is one test for a student, and the re
   };
   assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);
 
-  // Whoever leaves the batch in which it was taken has it all the same, and is ranked in the other one.
+  // A student who leaves the batch in which she took the test still has it, and is ranked in her other batch.
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs('9000000009').service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
