@@ -4,7 +4,7 @@
  */
 import { adds, as, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
-import { questionRows } from './questions.ts';
+import { questionColumns } from './questions.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
 
 /** The colours of subjects, in the order in which new ones get them. */
@@ -235,7 +235,7 @@ export const courseService = service('dwrElearningService', {
     topics: as<Topic[]>('topicList', topicFields),
     summaries: as<Summary[]>('sumList', summaryFields),
     files: as<ChapterFile[]>('noteList', chapterFileFields),
-    questions: `quesList: ${questionRows}`,
+    questions: `quesList: ${questionColumns}`,
     /** Only coaching institutes have these. A topic gets the tests of its chapter. */
     tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', chapterTestFields),
     /** `video`, here and in the calls below: the video's id at the video site. */

@@ -26,17 +26,17 @@ export const noQuestion = '0';
  * duplicate. `accepted` holds the accepted answer as `readAccepted` reads it. `place` is the author's class, "7-B",
  * empty for staff.
  */
-export const questionRows =
+export const questionColumns =
   'text=ques id=quesId key=xq answer=answer? closed:yes=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes#=likes liked:1/0=dlk answers#=ansCnt views#=views accepted=fans? comments#=ccnt files=attch?';
 /** `verified` marks the accepted answer when a member of staff wrote it. */
-const answers = 'id text authorId author files? verified:yes time likes# liked:1/0 key=xd';
-const comments = 'text=cmnt author=byName time=dt likes#=likes id=cmntId key=xc liked:1/0=dlk authorId=byOvId';
+const answerColumns = 'id text authorId author files? verified:yes time likes# liked:1/0 key=xd';
+const commentColumns = 'text=cmnt author=byName time=dt likes#=likes id=cmntId key=xc liked:1/0=dlk authorId=byOvId';
 
-export type QuestionRow = Row<typeof questionRows>;
-export type AnswerRow = Row<typeof answers>;
-export type CommentRow = Row<typeof comments>;
+export type QuestionRow = Row<typeof questionColumns>;
+export type AnswerRow = Row<typeof answerColumns>;
+export type CommentRow = Row<typeof commentColumns>;
 /** The columns by which phones keep questions, answers and comments for reading without a connection. */
-export const columns = { question: questionRows, answer: answers, comment: comments } as const;
+export const columns = { question: questionColumns, answer: answerColumns, comment: commentColumns } as const;
 
 export const isDuplicate = ({ primaryId }: Pick<QuestionRow, 'primaryId'>) => primaryId !== noQuestion;
 
@@ -56,14 +56,14 @@ export function readAccepted(joined: string | null): Accepted | undefined {
   return { text: parts.join(joiner), author, time };
 }
 
-const made = { id: as<string>('lastInsertId'), key: as<string>('xl') };
+const idAndKey = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
   /**
    * The open questions that the caller looks after. `manages`: the caller manages the questions of the whole branch.
    */
   openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
-    questions: `quesList: ${questionRows}`,
+    questions: `quesList: ${questionColumns}`,
     manages: valued('1/0', 'access'),
     session: as<string | null>('sesDt'),
   }),
@@ -71,18 +71,20 @@ export const questionService = service('dwrElearningService', {
     'addQues',
     'anyone',
     'lesson:lesson text $oid $otype subject? $eovid $oid $otype $role $bid $name $class files topics:topic[]',
-    made,
+    idAndKey,
   ),
   /** `from`: whether it was opened in a list or from one of its duplicates. `accepted` holds one answer at most. */
   question: reads('getCmnt', 'anyone', 'question:question from:list-1|duplicate-2 $eovid', {
-    questions: `ques: ${questionRows}`,
-    accepted: `fans: ${answers}`,
-    answers: `ans: ${answers}`,
-    comments: `cmntList: ${comments}`,
+    questions: `ques: ${questionColumns}`,
+    accepted: `fans: ${answerColumns}`,
+    answers: `ans: ${answerColumns}`,
+    comments: `cmntList: ${commentColumns}`,
   }),
   /** The comments that follow the `last` one on the screen. */
-  moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', { comments: `cmntList: ${comments}` }),
-  comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
+  moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', {
+    comments: `cmntList: ${commentColumns}`,
+  }),
+  comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', idAndKey),
   /** People can delete only their own comments. */
   deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownComment'),
   /** `answer`: the key of the answer that is changed, or `newAnswer`. */

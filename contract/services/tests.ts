@@ -114,12 +114,12 @@ const takerFields: Wired<Taker> = { name: 'ques', choices: 'usrMap', account: 'o
 /** The letters by which calls say whether a test belongs to a subject or a chapter. The server doesn't need them. */
 export const testOf = { subject: 'B', chapter: 'A' } as const;
 
-const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
-const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
-const options = 'option1 option2 option3 option4 option5';
-const type = 'type:quiz-A|sheet-O' as const;
+const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
+const savedChoices = { choices: as<Choices>('res'), time: as<string>('dt') };
+const optionParams = 'option1 option2 option3 option4 option5';
+const typeParam = 'type:quiz-A|sheet-O' as const;
 /** The parameters of every call that adds or changes a test. */
-export const testParams = `${type} title:words${limits.title} text:words${limits.text}` as const;
+export const testParams = `${typeParam} title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
   'dwrElearningService',
@@ -128,7 +128,7 @@ export const testService = service(
       'addAsse',
       'staff',
       `$oid subject:learningSubject $otype ${testParams} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
-      made,
+      idAndKey,
     ),
     /**
      * Here and below, `changed` names the fields that the person has changed, and `seen` has the values that stood
@@ -144,9 +144,9 @@ export const testService = service(
     questions: reads('getAsQues', 'staff', 'test:test', {
       questions: as<TestQuestion[]>('qstnList', testQuestionFields),
     }),
-    addQuestion: adds('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
+    addQuestion: adds('addAsQues', 'staff', `test:writtenTest text ${optionParams} correct`, idAndKey),
     /** In a scheduled test only the right option can be changed. */
-    changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
+    changeQuestion: sets('updAsQues', 'staff', `text ${optionParams} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
      * Loads the rows with their right options, and for a student the own choices from all phones. `time` is the
@@ -162,14 +162,14 @@ export const testService = service(
      * `seen`: how many rows the page shows. Without this number, a second tap on "Add New" would look like the first
      * call sent again, and add nothing.
      */
-    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', made),
+    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', idAndKey),
     /** `correct` has the right option of each row, or an empty text. */
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
     /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `kind` is a letter of `testOf`. */
-    schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${type}? kind`, made),
-    unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${type}?`),
+    schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${typeParam}? kind`, idAndKey),
+    unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${typeParam}?`),
     /** Publishes the right answers ("yes") or withdraws them ("no"), or sets `reveal` to a letter of `answersShown`. */
     publishAnswers: ensures(
       'updateAsFlg',
@@ -182,7 +182,7 @@ export const testService = service(
      * marks, and so can't work out the right answers: option 1 is right in every question, and a student with 3 marks
      * chose it in the first 3.
      */
-    takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${type}? $otype`, {
+    takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${typeParam}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
       key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
@@ -210,10 +210,10 @@ export const testService = service(
      * in milliseconds. A choice that was made in time may arrive after the end. Of several choices for one question,
      * the one that was made last counts.
      */
-    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', saved, {
+    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', savedChoices, {
       late: true,
     }),
-    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:yes given[]', saved, {
+    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:yes given[]', savedChoices, {
       late: true,
     }),
   },

@@ -8,7 +8,7 @@ import { fingerprint } from './secrets.ts';
 
 /** How many one-time passwords of four digits are sent at most. */
 const mostSent = {
-  /** To one number, for a device that has signed in with this number before. */
+  /** To one number, for a device on which a one-time password for this number was entered before. */
   provedDevice: { hour: 6, day: 20 },
   /** To one number, for all other devices together. */
   strangers: { hour: 6, day: 15 },
@@ -40,7 +40,7 @@ export interface Asker {
  */
 type Attempt = 'sent' | 'wrong' | 'password';
 
-/** Whether somebody has signed in on this device with a one-time password for the number. */
+/** Whether somebody has entered a right one-time password for the number on this device. */
 const hasProved = (number: string, { device }: Asker) =>
   !!store.one('select 1 from proved_device where device = ? and phone = ?', fingerprint(device), number);
 /**
@@ -50,12 +50,12 @@ export const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
 const countAttempts = (what: Attempt, within: number, where: string, ...values: string[]) =>
-  store.one<{ n: number }>(
-    `select count(*) n from attempt where what = ? and time > ? and ${where}`,
+  store.one<{ attempts: number }>(
+    `select count(*) attempts from attempt where what = ? and time > ? and ${where}`,
     what,
     now() - within,
     ...values,
-  )!.n;
+  )!.attempts;
 export const isFromSourceSql = 'phone = ? and source = ?';
 const isFromStrangersSql = "phone = ? and source not like 'device %'";
 export const noteAttempt = (what: Attempt, number: string, source: string, time = now()) =>

@@ -31,12 +31,14 @@ interface StoredQuestion extends Question {
   topic_name: string | null;
   subject: string;
   author_name: string;
+  /** The author's class, "7-B". Empty for staff. */
   place: string;
   created: number;
   closed_by: string | null;
   views: number;
   primary_id: number | null;
   primary_text: string | null;
+  /** The accepted answer, its author, and when it was written. */
   answer: string | null;
   answered_by: string | null;
   answered: number | null;
@@ -146,12 +148,12 @@ export function contributionByKey(caller: Caller, key: string): Contribution | u
   for (const [kind, table] of Object.entries(likedTables)) {
     const id = Number(reveal(kind, key));
     if (!id) continue;
-    const question = table === 'question' ? id : questionWith(table, id);
+    const question = table === 'question' ? id : questionIdOf(table, id);
     return question && questionByKey(caller, opaque('question', question)) ? { table, id } : undefined;
   }
   return undefined;
 }
-const questionWith = (table: LikedTable, id: number) =>
+const questionIdOf = (table: LikedTable, id: number) =>
   store.one<{ question: number }>(`select question from ${table} where id = ?`, id)?.question;
 /** A person's second like of the same thing changes nothing. */
 export const like = ({ account }: Caller, { table, id }: Contribution) =>

@@ -75,8 +75,8 @@ function isCrowded(account: number) {
 }
 
 /**
- * Whether students may have seen the right answers. Then the exam takes no more answers from anybody. A practice always
- * does.
+ * Whether students may have seen the right answers. Then an exam takes no more answers from anybody, while a practice
+ * still does.
  */
 const areAnswersKnown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
 
@@ -259,11 +259,14 @@ export interface Answered extends ExamQuestion {
   answer: string | null;
   answer_files: string | null;
   review: number | null;
+  /** When the student last changed the text or the photos. */
   time: number | null;
   score: number | null;
   checked: number;
   remark: string | null;
+  /** 1 while the student waits for a teacher to check the answer again. */
   recheck: number | null;
+  /** When the answer reached the server, if that was after the end. */
   arrived: number | null;
 }
 /** A paper with one student's answers, in the order of the paper. */
@@ -283,9 +286,10 @@ export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (Ex
 }
 /** Each student gets the questions of a section in an order of their own. Questions below a stem stay with it. */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
-  const place = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
-  const order = (a: Question, b: Question) => a.section - b.section || place(a).localeCompare(place(b));
-  return [...questions].sort(order);
+  const sortKey = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
+  const inOrder = (one: Question, other: Question) =>
+    one.section - other.section || sortKey(one).localeCompare(sortKey(other));
+  return [...questions].sort(inOrder);
 }
 
 export interface Result {

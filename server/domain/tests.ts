@@ -59,7 +59,7 @@ export interface WrittenTest extends TestBase {
   starts: null;
   ends: null;
 }
-/** The copy of a test that a batch takes. */
+/** A batch's copy of a test. Its students take it between `starts` and `ends`. */
 export interface ScheduledTest extends TestBase {
   section: number;
   starts: number;
@@ -112,12 +112,14 @@ export function testByKey(caller: Caller, key: string) {
 /** Finds a test that staff wrote. A batch's copy is not found. */
 export function writtenTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
-  return !test || 'errorCode' in test || !isScheduled(test) ? test : undefined;
+  if (!test || 'errorCode' in test) return test;
+  return isScheduled(test) ? undefined : test;
 }
-/** Finds the copy of a test that a batch takes. */
+/** Finds a batch's copy of a test. */
 export function scheduledTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
-  return !test || 'errorCode' in test || isScheduled(test) ? test : undefined;
+  if (!test || 'errorCode' in test) return test;
+  return isScheduled(test) ? test : undefined;
 }
 
 /* Questions. An answer sheet has them too, but without texts. */
@@ -367,6 +369,7 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
 
 /* Results */
 
+/** When the last late choice of a student arrived. Null if there was none. */
 function latestArrival(sheet: Sheet | undefined) {
   const found = store.one<{ last: number | null }>(
     'select max(arrived) last from test_choice where sheet = ?',
@@ -376,7 +379,7 @@ function latestArrival(sheet: Sheet | undefined) {
 }
 
 /** A student's sheet for a test. If there is none, the student may have taken another batch's copy of the same test. */
-const sheetOfCopies = ({ id, origin }: ScheduledTest, account: number) =>
+const sheetInAnyCopy = ({ id, origin }: ScheduledTest, account: number) =>
   store.one<Sheet & Pick<ScheduledTest, 'ends'>>(
     `select s.*, t.ends from test_sheet s join test t on t.id = s.test
      where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
@@ -412,7 +415,7 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
   const place = placeOf(caller, String(test.section))!;
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
-      const sheet = sheetOfCopies(test, id);
+      const sheet = sheetInAnyCopy(test, id);
       return {
         name,
         account: id,
@@ -431,13 +434,13 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
  */
 export function withoutChoices({ takers, key }: ReturnType<typeof resultsOf>) {
   const counted = key.filter(({ answer }) => answer !== null);
-  const choicesFor = (marks: number) => Object.fromEntries(counted.slice(0, marks).map((_, at) => [at + 1, 1]));
+  const choicesFor = (marks: number) => Object.fromEntries(counted.slice(0, marks).map((_, index) => [index + 1, 1]));
   return {
     takers: takers.map(({ choices, isDone: hasEnded, ...taker }) => {
       const marks = counted.filter(({ id, answer }) => choices?.[id] === answer).length;
       return { ...taker, late: null, choices: choices && hasEnded ? choicesFor(marks) : null };
     }),
-    key: counted.map((_, at) => ({ id: at + 1, answer: 1 })),
+    key: counted.map((_, index) => ({ id: index + 1, answer: 1 })),
   };
 }
 

@@ -30,8 +30,8 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-const closed = refuse('This question is closed.');
-const duplicate = refuse('This question is a duplicate. Please go to the first one.');
+const refusedAsClosed = refuse('This question is closed.');
+const refusedAsDuplicate = refuse('This question is a duplicate. Please go to the first one.');
 /**
  * Whether the question is a duplicate of one that the caller can open. People who can't open that one, because it
  * belongs to another class or an unpublished chapter, go on with the duplicate.
@@ -72,8 +72,8 @@ serve(questionService, {
   comment(caller, { question, text: typed }) {
     const text = typed.trim();
     if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
-    if (question.closed) return closed;
-    if (repeatsAnother(caller, question)) return duplicate;
+    if (question.closed) return refusedAsClosed;
+    if (repeatsAnother(caller, question)) return refusedAsDuplicate;
     const id = addComment(caller, question, text);
     return { id: String(id), key: opaque('question comment', id) };
   },
@@ -89,8 +89,8 @@ serve(questionService, {
     if (!text || text.length > limits.maxText || files === undefined) return invalid;
     const isNew = answer === newAnswer;
     // A closed question takes no new answers, but people can still correct theirs.
-    if (question.closed && isNew) return closed;
-    if (repeatsAnother(caller, question)) return duplicate;
+    if (question.closed && isNew) return refusedAsClosed;
+    if (repeatsAnother(caller, question)) return refusedAsDuplicate;
     const own = ownAnswer(caller, question);
     if (!isNew) {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;

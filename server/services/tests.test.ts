@@ -227,17 +227,15 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
-    staff
-      .tests()
-      .changeQuestion({
-        ...question,
-        ...noFurtherOptions,
-        text: first!.text,
-        correct: 2,
-        ...more,
-        seen,
-        question: first!.key,
-      });
+    staff.tests().changeQuestion({
+      ...question,
+      ...noFurtherOptions,
+      text: first!.text,
+      correct: 2,
+      ...more,
+      seen,
+      question: first!.key,
+    });
   await assert.rejects(change({ text: 'Which is loudest?' }), refused(commonCodes.notAllowed));
   await assert.rejects(staff.tests().deleteQuestion({ question: first!.key }), refused(commonCodes.notAllowed));
   setClock(starts + minute);

@@ -67,12 +67,12 @@ function questionFields(test: StoredTest, typed: TypedQuestion) {
   const text = typed.text.trim();
   const options = texts.slice(0, test.options);
   const correct = readOption(test, typed.correct);
-  const isGood =
+  const isValid =
     text &&
     text.length <= limits.question &&
     options.every(option => option && option.length <= limits.option) &&
     texts.slice(test.options).every(option => !option || option === noOption);
-  return isGood && correct ? { text, options, correct } : undefined;
+  return isValid && correct ? { text, options, correct } : undefined;
 }
 
 /** Choices as a call sends them: the keys of the questions, the chosen options, and when each was chosen (optional). */
@@ -88,8 +88,8 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
     const option = sent === String(noChoice) || !sent ? noChoice : readOption(test, sent);
     return known.has(question) && option && /^\d*$/.test(time) ? { question, option, at: Number(time) } : undefined;
   });
-  const isGood = questions.length === options.length && choices.every(choice => choice !== undefined);
-  return isGood ? (choices as Choice[]) : undefined;
+  const isValid = questions.length === options.length && choices.every(choice => choice !== undefined);
+  return isValid ? (choices as Choice[]) : undefined;
 }
 function save(caller: Caller, sheet: Sheet, sent: SentChoices, isLast: boolean) {
   const choices = readChoices(sheet, sent);
@@ -165,8 +165,8 @@ serve(testService, {
   },
   deleteQuestion: (_, { question }) => remove(question),
   key(caller, { test }) {
-    const withKey = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
-    const rows = questionsOf(test).map(question => questionRow(question, withKey));
+    const isKeyShown = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
+    const rows = questionsOf(test).map(question => questionRow(question, isKeyShown));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
     return {
       rows: rows.map(({ id, key, answer }) => ({ id, key, answer })),
@@ -226,7 +226,7 @@ serve(testService, {
     const none = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
     if (now() < test.starts) return { ...none, state: 'early' };
     const sheet = startTest(test, caller);
-    const withKey = showsAnswers(test, caller.account);
+    const isKeyShown = showsAnswers(test, caller.account);
     return {
       ...none,
       ...(sheet && {
@@ -235,7 +235,7 @@ serve(testService, {
         choices: choicesOf(sheet),
       }),
       state: isDone(test, sheet) ? 'over' : 'running',
-      questions: questionsOf(test).map(question => questionRow(question, withKey)),
+      questions: questionsOf(test).map(question => questionRow(question, isKeyShown)),
     };
   },
   saveChoice: (caller, { sheet, question, option, last, given }) =>

@@ -74,12 +74,12 @@ async function deliver(entry: Entry, account: string) {
  * The answers that were sent at least once. If an answer is sent again because the reply was lost, the server repeats
  * the old reply. Its time has passed by then and must not set the clock.
  */
-const tried = new Set<string>();
+const sentBefore = new Set<string>();
 async function send({ account, ...entry }: Waiting) {
   const began = performance.now();
   const name = `${entry.question} ${entry.given}`;
-  const isFirst = !tried.has(name);
-  tried.add(name);
+  const isFirst = !sentBefore.has(name);
+  sentBefore.add(name);
   const time = await deliver(entry, account);
   if (isFirst) clock.hear(time, performance.now() - began);
 }

@@ -134,7 +134,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   Object.assign(state, { exam });
   reloadList = reload;
   closePhotos();
-  fillPaper({ ...around, ...answering }, found);
+  fillPaper({ ...around, ...whileAnswering }, found);
   // Uploads that were not finished when the page was closed go on.
   const left = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
@@ -170,7 +170,7 @@ const saveChange: NonNullable<Surroundings['changed']> = (question, part, isTypi
   save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
 };
 
-const answering = {
+const whileAnswering = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
   state: () => savedText(photosLeft()),
@@ -246,7 +246,7 @@ const endings: Record<number, string> = {
 };
 async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
-  if (!answering.mayMove(currentRow()!.question)) return;
+  if (!whileAnswering.mayMove(currentRow()!.question)) return;
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(question, false, `Answered: ${attemptedText()}`))) return;
   await sendAll();

@@ -151,14 +151,14 @@ const row = (test: WrittenChapterTest, note: string, open: () => unknown, option
   html`<li class="record wide"><button class="row" @click=${open}><span class="text"><b>${test.title}</b>
       <small>${[note, durationOf(test)].filter(Boolean).join(' · ')}</small></span>${icon('next')}</button>
     ${optionsButton(test.title, () => showMenu(options, test.title))}</li>`;
-const given = (test: WrittenChapterTest) => {
+const givenRow = (test: WrittenChapterTest) => {
   const result = () => openResults(test);
   return row(test, test.batchName ?? '', result, [
     { label: 'Edit Answers', run: () => openQuestions(test) },
     { label: 'Result', run: result },
   ]);
 };
-const written = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =>
+const writtenRow = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =>
   row(test, testKind(test), () => openQuestions(test), [
     { label: 'Give to a batch', run: () => give(test, all) },
     { label: 'Edit', run: () => change(test) },
@@ -170,7 +170,7 @@ const written = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =
       run: () => lessonContent.save(tests.deleteTest({ test: test.key })),
     },
   ]);
-const list = (label: string, all: readonly WrittenChapterTest[], draw: typeof given) =>
+const list = (label: string, all: readonly WrittenChapterTest[], draw: typeof givenRow) =>
   all.length
     ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${repeat(all, ({ id }) => id, draw)}</ul>`
     : '';
@@ -187,12 +187,12 @@ export function writtenTests(open: OpenLesson) {
     ${list(
       'Published Assignments',
       all.filter(({ isMaster }) => !isMaster),
-      given,
+      givenRow,
     )}
     ${list(
       'Assignments',
       all.filter(({ isMaster }) => isMaster),
-      test => written(test, all),
+      test => writtenRow(test, all),
     )}
     <div class="add-line"><button class="main soft" @click=${() => add(open)}>${icon('plus')}Add Assignment</button></div>`;
 }

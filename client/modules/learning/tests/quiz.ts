@@ -24,7 +24,7 @@ function createQuiz(test: Test) {
     current: undefined as number | undefined,
     saved: false,
   });
-  const isFixed = () => isScheduled(test);
+  const areTextsFixed = () => isScheduled(test);
   const form = createForm([
     {
       name: 'text',
@@ -32,7 +32,7 @@ function createQuiz(test: Test) {
       kind: 'area',
       placeholder: 'Enter question here',
       rule: text(1, limits.question),
-      locked: isFixed,
+      locked: areTextsFixed,
     },
     // The form doesn't draw the next two fields. The screen's `view` has a list of options for them, in which the right
     // one is tapped.
@@ -72,7 +72,8 @@ function createQuiz(test: Test) {
     Object.assign(state, { current: question?.id, saved: false });
     if (!question) {
       form.begin(`test ${test.id} question`);
-      if (!isFixed()) void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
+      if (!areTextsFixed())
+        void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
       return;
     }
     form.begin(draftOf(question), fieldsOf(question));
@@ -139,7 +140,7 @@ function createQuiz(test: Test) {
   }
   /** Saves a changed right answer of a scheduled quiz. If that fails, the change stays as a draft. */
   async function saveRightAnswer() {
-    if (isFixed() && form.isChanged()) await save();
+    if (areTextsFixed() && form.isChanged()) await save();
     return true;
   }
   async function move(by: 1 | -1) {
@@ -182,12 +183,12 @@ function createQuiz(test: Test) {
     actions() {
       const isOpen = currentIndex() >= 0;
       return [
-        ...(isOpen && !isFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
+        ...(isOpen && !areTextsFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
         ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: showNavigator }] : []),
-        ...(isFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
+        ...(areTextsFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
         { label: 'Save', run: save },
-        ...(isFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
-        ...(isOpen && !isFixed() ? [{ label: 'Add New', run: () => open() }] : []),
+        ...(areTextsFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
+        ...(isOpen && !areTextsFixed() ? [{ label: 'Add New', run: () => open() }] : []),
       ];
     },
     view: () => html`<div class="form">
@@ -200,11 +201,11 @@ function createQuiz(test: Test) {
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
-        write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
+        write: areTextsFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
       })}${form.notes(['options', 'correct'])}</div></div>`,
     mayLeave: saveRightAnswer,
   };
-  return { load, screen, begin: () => open(isFixed() ? state.questions[0] : undefined) };
+  return { load, screen, begin: () => open(areTextsFixed() ? state.questions[0] : undefined) };
 }
 
 export async function openQuiz(test: Test) {

@@ -74,11 +74,11 @@ function answersText({ published, reveal }: BatchTest) {
   if (published) return 'Answers published';
   return reveal === answersShown.atOnce ? 'Answers shown on submission' : 'Answers hidden';
 }
-const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
+const scheduledRow = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
     <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersText(test)}</small></span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
-const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
+const offeredRow = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>
   <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
 
@@ -92,7 +92,7 @@ export function scheduledTests(open: OpenBatch) {
       hint: 'Write one under "Subject", then schedule it here.',
     });
   }
-  const list = (label: string, tests: readonly BatchTest[], draw: typeof given) =>
+  const list = (label: string, tests: readonly BatchTest[], draw: typeof scheduledRow) =>
     tests.length
       ? html`<h2 class="section">${label}</h2>
           <ul class="list" aria-label=${label}>${repeat(
@@ -101,5 +101,5 @@ export function scheduledTests(open: OpenBatch) {
             test => draw(test, open),
           )}</ul>`
       : '';
-  return html`${list('Active Assessments', active, given)}${list('Assessments', others, offered)}`;
+  return html`${list('Active Assessments', active, scheduledRow)}${list('Assessments', others, offeredRow)}`;
 }
