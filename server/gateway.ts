@@ -36,6 +36,6 @@ async function sendMail(to: string, text: string) {
 }
 
 /** Whether the settings name a way for such messages. */
-export const hasWay = (channel: Channel) => !!(channel === 'sms' ? settings.sms.url : settings.mail.server);
-export const handOut = (channel: Channel, to: string, text: string) =>
+export const canDeliver = (channel: Channel) => !!(channel === 'sms' ? settings.sms.url : settings.mail.server);
+export const sendMessage = (channel: Channel, to: string, text: string) =>
   channel === 'sms' ? sendSms(to, text) : sendMail(to, text);

@@ -1,4 +1,4 @@
-/** Tells a monitor whether the server works. */
+/** Answers monitoring services that ask at /health whether the server works. */
 import { statfs } from 'node:fs/promises';
 import type { FastifyInstance } from 'fastify';
 import { isFlooded } from './domain/attempts.ts';
@@ -7,14 +7,14 @@ import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
-/** Bytes; less than this is soon used up. */
+/** With fewer free bytes than this, the disk counts as nearly full. */
 const leastDiskSpace = 500_000_000;
 
 async function findProblems() {
   const problems: string[] = [];
   let works = true;
   try {
-    // A server that can read and not save doesn't work either.
+    // This saves something, because a server that can only read doesn't work either.
     store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
     const { waiting, failing } = outboxState();
     if (isFlooded()) {
@@ -34,17 +34,17 @@ async function findProblems() {
   return { works, problems };
 }
 
-let lastLook: ReturnType<typeof findProblems> | undefined;
+let cachedState: ReturnType<typeof findProblems> | undefined;
 export async function serveHealth(server: FastifyInstance) {
   server.get('/health', async (_, reply) => {
-    // Anybody may ask, and as often as they like: one look is good for some seconds.
-    if (!lastLook) {
-      lastLook = findProblems();
+    // Anybody can ask as often as they like, so the result is cached for five seconds.
+    if (!cachedState) {
+      cachedState = findProblems();
       setTimeout(() => {
-        lastLook = undefined;
+        cachedState = undefined;
       }, 5000).unref();
     }
-    const state = await lastLook;
+    const state = await cachedState;
     return reply
       .code(state.works ? 200 : 503)
       .header('Cache-Control', 'no-store')

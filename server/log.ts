@@ -1,18 +1,18 @@
-/** One line of JSON for each event, for whoever runs the server. It holds no names, numbers or texts of people. */
+/** Writes the server's log, a line of JSON for each event. The log has no names, phone numbers or texts of people. */
 
-/** Messages of errors quote what people have typed, and a long number can be somebody's: both are left out. */
-const withoutPeople = (text: string) => text.replace(/"[^"\n]*"|'[^'\n]*'|\d{5,}/g, '...');
-const valueInLog = (value: unknown) => {
-  if (!(value instanceof Error)) return typeof value === 'string' ? withoutPeople(value) : value;
-  const places = value.stack?.split('\n').filter(line => /^\s+at /.test(line)) ?? [];
-  return [withoutPeople(`${value.name}: ${value.message}`.split('\n')[0]!), ...places.map(line => line.trim())].join(
-    '\n',
-  );
-};
+/** Removes quoted texts from an error's message, because people have typed them, and long numbers, which can be phones. */
+const withoutPersonalData = (text: string) => text.replace(/"[^"\n]*"|'[^'\n]*'|\d{5,}/g, '...');
+function toLogValue(value: unknown) {
+  if (typeof value === 'string') return withoutPersonalData(value);
+  if (!(value instanceof Error)) return value;
+  const [firstLine = ''] = `${value.name}: ${value.message}`.split('\n');
+  const stackLines = value.stack?.split('\n').filter(line => /^\s+at /.test(line)) ?? [];
+  return [withoutPersonalData(firstLine), ...stackLines.map(line => line.trim())].join('\n');
+}
 
 export function log(event: string, details: Record<string, unknown> = {}) {
-  const fields = Object.entries(details).map(([name, value]) => [name, valueInLog(value)]);
+  const fields = Object.entries(details).map(([name, value]) => [name, toLogValue(value)]);
   console.log(JSON.stringify({ time: new Date().toISOString(), event, ...Object.fromEntries(fields) }));
 }
-// A log on a full disk loses its lines; the server goes on.
+// When the disk is full, the log can't be written. Without these listeners that error would end the server.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

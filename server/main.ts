@@ -1,4 +1,4 @@
-/** One process, one port. */
+/** Starts the server: one process that answers everything on one port. */
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import cookies from '@fastify/cookie';
@@ -9,9 +9,10 @@ import { serveAccounts } from './accounts.ts';
 import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { serveConfirmation } from './confirm-page.ts';
-import { setAside } from './demo/aside.ts';
+import { setDemoAside } from './demo/aside.ts';
 import { fillDemo } from './demo/demo.ts';
 import { serveDemo } from './demo/serve.ts';
+import { hour, minute } from './domain/clock.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
 import { reapplyFilesAfterSessionChange } from './domain/institutes.ts';
@@ -31,13 +32,13 @@ import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
-/** Pages read the cookie of the login, and send it with uploads as well. */
+/** The names stay as they are: pages read the second cookie and send it along with uploads. */
 const appCookies = { session: 'ovSession', login: 'ovUserLoginKey' };
 
-/** Why this server can't start, as whoever runs it reads it. */
+/** Thrown with the reason why the server can't start. Its message is printed without a stack trace. */
 class CannotStart extends Error {}
 
-// What the server keeps is for its own user alone.
+// No other user of this machine may read the files that the server writes.
 process.umask(0o077);
 
 export async function startServer() {
@@ -57,7 +58,8 @@ export async function startServer() {
   });
   await server.register(cookies);
 
-  // The port is taken before the data is touched. Requests that come meanwhile wait for the database.
+  // The server takes its port before it opens the database, so a second server ends before it touches the data. Requests
+  // that arrive in between wait until everything is open.
   let letRequestsIn = () => {};
   const isReady = new Promise<void>(done => {
     letRequestsIn = done;
@@ -71,7 +73,7 @@ export async function startServer() {
     reply.header('Cache-Control', 'no-cache').send(settings.deployment),
   );
 
-  /** Asked by devices that want to know whether the server can be reached. */
+  // Devices ask for this address to find out whether the server can be reached.
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
   await server.register(files => serveFiles(files, appCookies));
@@ -82,13 +84,14 @@ export async function startServer() {
   await server.register(serveConfirmation);
   if (settings.demo) await server.register(serveDemo);
 
-  // An archive says its length, so that the device can show how much has come.
+  // The replies name the length of an archive, so that a device can show the progress of a download.
   await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
   await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
   await server.register(serveWeb);
   await server.register(serveWebsites);
   await server.register(servePortal, { prefix: '/portal' });
-  // Inside the device's folder the device answers. A forced reload passes it by: then the start page leads back.
+  // A service worker answers addresses below /device/. A forced reload bypasses it and asks the server, whose start page
+  // opens the app again.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 
   await server.listen({ port: settings.port, host: settings.host });
@@ -96,39 +99,39 @@ export async function startServer() {
     throw new CannotStart(
       `Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`,
     );
-  keepBuild();
+  markBuildAsUsed();
   openStore();
   await openFiles();
   if (settings.demo) await fillDemo();
   letRequestsIn();
-  for (const [work, pause] of [
-    [removeForgotten, 3_600_000],
-    [mailFeed, 30_000],
-    [deliver, 30_000],
-    [announceSessionChanges, 30_000],
-    [remindOfEnquiries, 30_000],
+  for (const [task, pause] of [
+    [removeForgotten, hour],
+    [mailFeed, minute / 2],
+    [deliver, minute / 2],
+    [announceSessionChanges, minute / 2],
+    [remindOfEnquiries, minute / 2],
   ] as const) {
-    void tryWork(work);
-    setInterval(tryWork, pause, work).unref();
+    void runTask(task);
+    setInterval(runTask, pause, task).unref();
   }
-  void tryWork(reapplyFilesAfterSessionChange);
+  void runTask(reapplyFilesAfterSessionChange);
   const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(ready);
   else log(ready);
   return server;
 }
 
-/** Work that fails, as while the database is away, is done the next time. */
-async function tryWork(work: () => unknown) {
+/** Runs a task of the background. When it fails, as while the database can't be reached, the next run makes up for it. */
+async function runTask(task: () => unknown) {
   try {
-    await work();
+    await task();
   } catch (error) {
-    log('failed', { where: work.name, error });
+    log('failed', { where: task.name, error });
   }
 }
 
 const portOf = ({ server }: FastifyInstance) => (server.address() as { port: number } | null)?.port;
-/** Answers the app where it is served, and no page of anybody else. */
+/** Refuses requests from pages of other websites. */
 function allowOrigins(server: FastifyInstance) {
   const isKnown = (origin: string) =>
     settings.origins.includes(origin) ||
@@ -138,8 +141,8 @@ function allowOrigins(server: FastifyInstance) {
     if (!origin) return;
     if (!isKnown(origin)) {
       log('refused', { origin, hint: 'ORVELLIUM_ORIGINS does not name this address.' });
-      const right = settings.origins[0] ?? `http://localhost:${portOf(server)}`;
-      return reply.code(403).type('text/plain').send(`The app is not at this address. Please open ${right}`);
+      const rightAddress = settings.origins[0] ?? `http://localhost:${portOf(server)}`;
+      return reply.code(403).type('text/plain').send(`The app is not at this address. Please open ${rightAddress}`);
     }
     reply.headers({
       'Access-Control-Allow-Origin': origin,
@@ -147,7 +150,7 @@ function allowOrigins(server: FastifyInstance) {
       'Access-Control-Expose-Headers': 'Date',
       Vary: 'Origin',
     });
-    // Browsers ask before a page of another host may name its call.
+    // Before a page calls a server on another host, the browser asks with OPTIONS whether it may send these headers.
     if (request.method === 'OPTIONS') {
       return reply
         .headers({ 'Access-Control-Allow-Headers': `Content-Type, ${callKey}`, 'Access-Control-Max-Age': '86400' })
@@ -157,31 +160,33 @@ function allowOrigins(server: FastifyInstance) {
   });
 }
 
+/** Opens the database. A demo that another version of the app has made is replaced by a new one. */
 function openStore() {
   try {
     store.open(settings.data);
   } catch (error) {
-    const place = error instanceof OtherVersion && settings.demo && !settings.database && setAside(settings.data);
-    if (!place) throw error;
-    console.log(`The demo begins anew, because another version had made it. What was in it lies in ${place}`);
+    const isOldDemo = error instanceof OtherVersion && settings.demo && !settings.database;
+    const newFolder = isOldDemo && setDemoAside(settings.data);
+    if (!newFolder) throw error;
+    console.log(`The demo begins anew, because another version had made it. What was in it lies in ${newFolder}`);
     store.open(settings.data);
   }
 }
 
-/** A later build leaves this one alone while this process runs. */
-function keepBuild() {
+/** Leaves a file that keeps later builds from deleting this one while the server runs from it. */
+function markBuildAsUsed() {
   const mark = join(settings.build, 'running', String(process.pid));
   try {
     mkdirSync(dirname(mark), { recursive: true });
     writeFileSync(mark, '');
     process.on('exit', () => rmSync(mark, { force: true }));
   } catch (error) {
-    // This user may not write here: then nobody builds here either, and the mark is not needed.
+    // Where this user may not write, nobody builds either, so the server can do without the file.
     log('failed', { where: 'build', error });
   }
 }
 
-// Nobody knows in which state the process is after such an error: the service manager starts a new one.
+// After an uncaught error the process may be in any state. It ends, and the service manager starts a new one.
 process.on('uncaughtException', error => {
   log('ended', { error });
   process.exit(1);
@@ -199,7 +204,7 @@ await startServer().catch(error => {
   else if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
   else if (isDamaged(error))
     console.error(`The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`);
-  // An error of the system says in its message which folder or address it refuses.
+  // Errors of the operating system have a `syscall`. Their messages say which folder or address was refused.
   else
     console.error(
       error instanceof CannotStart || error instanceof OtherVersion || error.syscall ? error.message : error,

@@ -1,4 +1,4 @@
-/** What a deployment can set, read once from the environment. */
+/** The settings of a deployment, read from environment variables when the server starts. */
 import { existsSync } from 'node:fs';
 import { isIP } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
@@ -7,70 +7,77 @@ import type { Deployment } from '../contract/deployment.ts';
 
 const env = process.env;
 
-/** The project's folder, whether this file runs as it is or bundled into a build. */
-const here = dirname(fileURLToPath(import.meta.url));
-let project = here;
+/** This file runs from `server` in development, and from the `server` folder of a build otherwise. */
+const folderOfThisFile = dirname(fileURLToPath(import.meta.url));
+/** The project's folder: the nearest one with a package.json. */
+let project = folderOfThisFile;
 while (!existsSync(join(project, 'package.json'))) project = dirname(project);
-/** A running server stays with its own build, whatever is built beside it. */
-const build = existsSync(join(here, '..', 'start')) ? join(here, '..') : join(project, 'dist');
+/** The build whose pages are served. A server that runs from a build serves the pages of that same build. */
+const isBuilt = existsSync(join(folderOfThisFile, '..', 'start'));
+const build = isBuilt ? join(folderOfThisFile, '..') : join(project, 'dist');
 
-const list = (text = '') =>
+/** The items of a text as "a, b". */
+const readList = (text = '') =>
   text
     .split(',')
     .map(one => one.trim())
     .filter(Boolean);
-/** Where people open the app; pages of these origins may call. The server's own address on this machine always may. */
-const originsIn = (text?: string) => list(text).map(origin => origin.replace(/\/+$/, ''));
-const origins = originsIn(env.ORVELLIUM_ORIGINS);
+const readOrigins = (text?: string) => readList(text).map(origin => origin.replace(/\/+$/, ''));
+/** The addresses where people open the app. Only pages from there and from this machine's localhost may call the server. */
+const origins = readOrigins(env.ORVELLIUM_ORIGINS);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
 
 const isDemo = env.ORVELLIUM_DEMO === 'yes';
-/** What a deployment has not set is empty; in the demo an example stands there. */
-const orInDemo = (text: string | undefined, example: string) => text || (isDemo ? example : '');
+/** Where the deployment has set no text, the demo shows an example. Other deployments show nothing. */
+const orDemoExample = (text: string | undefined, example: string) => text || (isDemo ? example : '');
 const [, trialNumber, trialCode] = /^(\d{10}):(\d{4})$/.exec(env.ORVELLIUM_TRIAL ?? '') ?? [];
 
 export const settings = {
   port: Number(env.PORT || 8080),
   host: env.HOST || 'localhost',
-  /** Everything the server keeps: its database and the files of the people. */
+  /** The data folder, with the database and the files that people have uploaded. */
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
-  /** A PostgreSQL server, as "postgres://...", for several processes; they share the data folder too, for its files. */
+  /** The address of a PostgreSQL server, "postgres://...". Several processes can use it if they share the data folder too. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
-  /** Addresses of proxies in front of the server, which it believes when they say who asks. One on this machine is among them. */
-  proxies: ['loopback', ...list(env.ORVELLIUM_PROXIES)],
+  /** Proxies in front of the server. Only they are trusted to name the sender's address. One on this machine always is. */
+  proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
   /** The build that this server runs from. */
   build,
   /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(build, 'start'),
   web: join(build, 'web'),
   archives: resolve(env.ORVELLIUM_ARCHIVES || join(build, 'archives')),
-  /** What the build signs updates with. */
+  /** The private key with which the build signs updates. */
   updateKey: join(project, 'keys', 'update.pem'),
   origins,
-  /** Institutes' own sites, as origins, whose pages may hold the portal in a frame. */
-  portalSites: originsIn(env.ORVELLIUM_PORTAL_SITES),
-  /** User ids that sign in on the site of any institute. */
-  portalGuests: list(env.ORVELLIUM_PORTAL_GUESTS),
-  /** The domain above all hosts, where the servers are spread: whoever has signed in at one is known to the others. */
+  /** The origins of institutes' own websites, which may show the portal in a frame. */
+  portalSites: readOrigins(env.ORVELLIUM_PORTAL_SITES),
+  /** User ids that can sign in to the portal on the website of any institute. */
+  portalGuests: readList(env.ORVELLIUM_PORTAL_GUESTS),
+  /** The common domain of several hosts, ".example.org". Its cookies are sent to all of them, so people sign in only once. */
   domain: env.ORVELLIUM_DOMAIN?.replace(/^\.*/, '.'),
-  /** A page that shows office files and others from an address, for the web edition. */
+  /** The address of a page that shows office documents in the web edition. */
   viewer: env.ORVELLIUM_VIEWER || '',
-  /** Host labels of the file server and the box server, as accounts carry them. */
+  /** The hosts of the file server and the box server. Phones get them with each account. */
   fileServer: env.ORVELLIUM_FILE_SERVER || hostOf(origins[0]),
   boxServer: env.ORVELLIUM_BOX_SERVER || hostOf(origins[0]),
-  /** Where the public video site tells what a video is called, in the form of oEmbed. */
+  /** The oEmbed address of the public video site, where the server asks for the titles of videos. */
   videoSite: env.ORVELLIUM_VIDEO_SITE || 'https://www.youtube.com/oembed',
-  /** Hosts of the push services that browsers use, each with those below it: nothing else is called for a phone. */
-  pushServices: list(
+  /**
+   * The push services of browsers, by host, including all hosts below them. A phone tells the server which address to call
+   * for a push message, and the server calls no other hosts.
+   */
+  pushServices: readList(
     env.ORVELLIUM_PUSH_SERVICES || 'fcm.googleapis.com, push.services.mozilla.com, push.apple.com, notify.windows.com',
   ),
-  /** Gigabytes of files that one student may keep; a member of the staff fifty times as many. */
+  /** How many gigabytes of files one student may store. Staff may store fifty times as much. */
   storage: Number(env.ORVELLIUM_STORAGE || 1),
-  /** How many exam papers open in one second; whoever comes later waits in a queue. */
+  /** How many students can open an exam paper in one second. The others wait in a queue. */
   examOpenings: Number(env.ORVELLIUM_EXAM_OPENINGS || 50),
   /**
-   * The call that sends an SMS: {to} and {text} stand for number and text in its address and body. With a body it is a
-   * POST. Some gateways say "200" whatever happened: then `answer` is what stands in the answer when all went well.
+   * The HTTP request that sends an SMS. Its address and body contain {to} for the number and {text} for the message. With a
+   * body it is a POST. Some gateways answer with status 200 even after a failure. For them, `answer` is a text that only
+   * the answer to a successful request contains.
    */
   sms: {
     url: env.ORVELLIUM_SMS_URL || '',
@@ -78,39 +85,42 @@ export const settings = {
     headers: (env.ORVELLIUM_SMS_HEADERS || '').split('|').filter(Boolean),
     answer: env.ORVELLIUM_SMS_ANSWER || '',
   },
-  /** A mail server, as "smtps://user:password@host", and whom its mail comes from. */
+  /** The mail server, as "smtps://user:password@host", and the sender's address. */
   mail: { server: env.ORVELLIUM_MAIL_SERVER || '', from: env.ORVELLIUM_MAIL_FROM || '' },
-  /** A module that takes payments, see `bank.ts`. */
+  /** The path of the module that connects the bank, see `bank.ts`. */
   bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
-  /** Who signs in at the portal from the workbench: user id and password, joined by a colon. */
+  /** The account that the workbench uses to sign in to the portal, as "user id:password". */
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
-  /** The demo institutes, with their outbox and clock and a page that stands in for the bank. */
+  /** Whether the server shows the demo institutes, with an outbox, a clock that can be set and a page in place of the bank. */
   demo: isDemo,
-  /** What every phone is told of this deployment. */
+  /** What the server tells every phone about this deployment. */
   deployment: {
     edition: env.ORVELLIUM_EDITION || '',
     help: {
-      phones: list(orInDemo(env.ORVELLIUM_HELP_PHONES, '+91 00000 00001, +91 00000 00002')),
-      mail: orInDemo(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
-      place: orInDemo(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
+      phones: readList(orDemoExample(env.ORVELLIUM_HELP_PHONES, '+91 00000 00001, +91 00000 00002')),
+      mail: orDemoExample(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
+      place: orDemoExample(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
     },
     store: env.ORVELLIUM_STORE || '',
     trial: trialNumber && trialCode ? { number: trialNumber, code: trialCode } : null,
   } satisfies Deployment as Deployment,
 };
 
-const isWeb = (text: string) => /^https?:/i.test(text) && URL.canParse(text);
+const isWebAddress = (text: string) => /^https?:/i.test(text) && URL.canParse(text);
 const isMailServer = (text: string) => /^smtps?:/i.test(text) && URL.canParse(text);
 
-/** Why a server with these settings would not do its work, in words for whoever sets them. */
-export function faultsOf(set: typeof settings) {
-  const { demo, domain, viewer, origins, sms, mail, port, storage, bank } = set;
+/** Settings with which the server could not do its work: a sentence about each, for the person who runs the server. */
+export function faultsOf(chosen: typeof settings) {
+  const { demo, domain, viewer, origins, sms, mail, port, storage, bank } = chosen;
   const faults: string[] = [];
-  const need = (isGood: unknown, fault: string) => isGood || faults.push(fault);
+  function need(isValid: unknown, fault: string) {
+    if (!isValid) faults.push(fault);
+  }
   need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
   need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
-  need(set.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
-  for (const proxy of set.proxies.slice(1)) {
+  need(chosen.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
+  // The first proxy is the one on this machine, which no variable names.
+  for (const proxy of chosen.proxies.slice(1)) {
     need(
       isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
       `ORVELLIUM_PROXIES has "${proxy}", which is no IP address.`,
@@ -118,7 +128,7 @@ export function faultsOf(set: typeof settings) {
   }
   for (const [name, sites] of [
     ['ORVELLIUM_ORIGINS', origins],
-    ['ORVELLIUM_PORTAL_SITES', set.portalSites],
+    ['ORVELLIUM_PORTAL_SITES', chosen.portalSites],
   ] as const) {
     for (const origin of sites) {
       need(
@@ -131,9 +141,9 @@ export function faultsOf(set: typeof settings) {
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
   );
-  need(!viewer || isWeb(viewer), 'ORVELLIUM_VIEWER is no address.');
-  const { store, trial } = set.deployment;
-  need(!store || isWeb(store), 'ORVELLIUM_STORE is no address.');
+  need(!viewer || isWebAddress(viewer), 'ORVELLIUM_VIEWER is no address.');
+  const { store, trial } = chosen.deployment;
+  need(!store || isWebAddress(store), 'ORVELLIUM_STORE is no address.');
   need(trial || !env.ORVELLIUM_TRIAL, 'ORVELLIUM_TRIAL is a number and its password, as "9999990000:1234".');
   if (demo) return faults;
   need(
@@ -144,9 +154,9 @@ export function faultsOf(set: typeof settings) {
     sms.url,
     'ORVELLIUM_SMS_URL is missing: the address of the gateway that sends SMS. Nobody could sign in without.',
   );
-  const pattern = sms.url + sms.body;
+  const smsRequest = sms.url + sms.body;
   need(
-    !sms.url || (isWeb(sms.url) && pattern.includes('{to}') && pattern.includes('{text}')),
+    !sms.url || (isWebAddress(sms.url) && smsRequest.includes('{to}') && smsRequest.includes('{text}')),
     'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
   );
   for (const header of sms.headers) {

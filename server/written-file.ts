@@ -1,18 +1,22 @@
-/** Reads what somebody wrote by hand, as YAML: each fault is noted with its line. */
+/**
+ * Reads YAML files that people write by hand. The functions here are combined to describe what a file can contain; each
+ * mistake in the file is collected with its line, so that all of them can be reported at once.
+ */
 import { isMap, isScalar, isSeq, type LineCounter, type Node } from 'yaml';
 
+/** Thrown with all mistakes in a file, a line for each. */
 export class FileFaults extends Error {
   constructor(faults: readonly string[]) {
     super(faults.join('\n'));
   }
 }
 
-/** Reads a value; what is wrong with it is noted. */
-export type Read<T> = (node: Node | null | undefined, file: File) => T;
-type Fields = Record<string, Read<unknown>>;
-export type Values<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
+/** Turns a node of the file into a value. Mistakes are added to `file.faults`. */
+export type ReadNode<T> = (node: Node | null | undefined, file: ParsedFile) => T;
+type Fields = Record<string, ReadNode<unknown>>;
+export type ValuesOf<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
 
-export class File {
+export class ParsedFile {
   readonly faults: { line: number; text: string }[] = [];
   readonly #lines: LineCounter;
   constructor(lines: LineCounter) {
@@ -26,46 +30,47 @@ export class File {
   }
 }
 
-export const missing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
-/** The text as somebody typed it: "007" stays "007", and is no number. */
-const typed = (node: Node | null | undefined) => {
-  if (missing(node) || !isScalar(node)) return undefined;
+export const isMissing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
+/** The text of a node exactly as it was typed: "007" stays "007" and doesn't become the number 7. */
+const typedText = (node: Node | null | undefined) => {
+  if (isMissing(node) || !isScalar(node)) return undefined;
   return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
 };
+/** A single value. `read` returns undefined for a wrong text; the message then says that it is no `what`. */
 export const value =
-  <T>(what: string, read: (text: string) => T | undefined): Read<T> =>
+  <T>(what: string, read: (text: string) => T | undefined): ReadNode<T> =>
   (node, file) => {
-    const text = typed(node);
-    const found = text === undefined ? undefined : read(text);
-    if (found === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
-    return found as T;
+    const text = typedText(node);
+    const result = text === undefined ? undefined : read(text);
+    if (result === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
+    return result as T;
   };
 export const optional =
-  <T>(read: Read<T>, otherwise: T): Read<T> =>
+  <T>(read: ReadNode<T>, defaultValue: T): ReadNode<T> =>
   (node, file) =>
-    missing(node) ? otherwise : read(node, file);
+    isMissing(node) ? defaultValue : read(node, file);
 
 export const name = value('name of up to 100 signs', text => (text && text.length <= 100 ? text : undefined));
 export const text = value('text', text => text || undefined);
 
-/** A list; where there is only one value, it can stand alone. */
+/** A list of values. A list with one value can be written without brackets. */
 export const list =
-  <T>(read: Read<T>): Read<T[]> =>
+  <T>(read: ReadNode<T>): ReadNode<T[]> =>
   (node, file) =>
-    missing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
+    isMissing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
 
-/** A list of names, each of which may stand there once. */
-export const names: Read<string[]> = (node, file) => {
-  const found = list(name)(node, file);
-  for (const [at, one] of found.entries()) {
-    if (one && found.indexOf(one) < at)
-      file.refuse(isSeq<Node>(node) ? node.items[at] : node, `"${one}" stands there twice.`);
+/** A list of names without duplicates. */
+export const nameList: ReadNode<string[]> = (node, file) => {
+  const allNames = list(name)(node, file);
+  for (const [index, one] of allNames.entries()) {
+    const isDuplicate = one && allNames.indexOf(one) < index;
+    if (isDuplicate) file.refuse(isSeq<Node>(node) ? node.items[index] : node, `"${one}" stands there twice.`);
   }
-  return found;
+  return allNames;
 };
-/** A value with its line, for faults that are found later: in the whole file, or by the database. */
-export const placed =
-  <T>(read: Read<T>): Read<{ line: number; value: T }> =>
+/** A value together with its line, for checks that come later and have to name the line. */
+export const withLine =
+  <T>(read: ReadNode<T>): ReadNode<{ line: number; value: T }> =>
   (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
 
 export interface Entry<T> {
@@ -73,11 +78,11 @@ export interface Entry<T> {
   line: number;
   value: T;
 }
-/** Names with what belongs to each. */
-export const named =
-  <T>(read: Read<T>): Read<Entry<T>[]> =>
+/** Names, each followed by a colon and its value, as "Annual Fee: 3000". */
+export const namedEntries =
+  <T>(read: ReadNode<T>): ReadNode<Entry<T>[]> =>
   (node, file) => {
-    if (missing(node)) return [];
+    if (isMissing(node)) return [];
     if (!isMap<Node, Node>(node)) {
       file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon.');
       return [];
@@ -88,28 +93,28 @@ export const named =
       value: read(value, file),
     }));
   };
-/** A record: the fields that it can have, by the names that the file gives them. */
+/** A record with these fields. Each is a function that reads the field's value. */
 export const record =
-  <F extends Fields>(fields: F): Read<Values<F>> =>
+  <F extends Fields>(fields: F): ReadNode<ValuesOf<F>> =>
   (node, file) => {
-    const found: Record<string, Node | null> = {};
+    const nodes: Record<string, Node | null> = {};
     if (isMap<Node, Node>(node)) {
       for (const { key, value } of node.items) {
-        const field = typed(key) ?? '';
-        if (Object.hasOwn(fields, field)) found[field] = value;
+        const field = typedText(key) ?? '';
+        if (Object.hasOwn(fields, field)) nodes[field] = value;
         else file.refuse(key, `"${field}" is not known here. There can be: ${Object.keys(fields).join(', ')}.`);
       }
-    } else if (!missing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
+    } else if (!isMissing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
     return Object.fromEntries(
       Object.entries(fields).map(([field, read]) => {
-        const before = file.faults.length;
-        const value = read(found[field], file);
-        // A field that is missing has no line: the fault is told with the line of its record.
-        if (!found[field]) {
-          for (const fault of file.faults.slice(before))
+        const earlierFaults = file.faults.length;
+        const value = read(nodes[field], file);
+        // A missing field has no line of its own, so its fault gets the line of the record.
+        if (!nodes[field]) {
+          for (const fault of file.faults.slice(earlierFaults))
             Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
         }
         return [field, value];
       }),
-    ) as Values<F>;
+    ) as ValuesOf<F>;
   };

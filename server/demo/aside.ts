@@ -18,7 +18,7 @@ function isDemo(folder: string) {
 
 const prefix = 'before-';
 /** Answers where a demo lies now, or nothing when it is none. The folder itself stays: it may be a disk of its own. */
-export function setAside(folder: string) {
+export function setDemoAside(folder: string) {
   if (!isDemo(folder)) return undefined;
   const found = readdirSync(folder).filter(name => !name.startsWith(prefix) && !name.startsWith('server.lock'));
   const times = readdirSync(folder).filter(name => name.startsWith(`${prefix}${today()}`)).length;

@@ -17,7 +17,7 @@ import { addFees } from './fees.ts';
 import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
-import { ago, orderFeed } from './past.ts';
+import { doInThePast, orderFeed } from './past.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople, proveMail } from './people.ts';
 import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
@@ -82,7 +82,7 @@ function fillSchool(main: number) {
   spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
   const tell = (account: number, days: number, title: string, text: string) =>
-    ago(days, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
+    doInThePast(days, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
   tell(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
   tell(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
   tell(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');

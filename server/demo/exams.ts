@@ -6,7 +6,7 @@ import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/pap
 import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
-import { ago } from './past.ts';
+import { doInThePast } from './past.ts';
 import { accountOf } from './people.ts';
 
 /**
@@ -122,6 +122,6 @@ export function fillExams({ main }: Institutes) {
     'And then 4 down again?',
   );
   allowRechecks(checked, true);
-  ago(4, '16:00', () => publishResults(checked, true));
+  doInThePast(4, '16:00', () => publishResults(checked, true));
   add('Unit Test 3', 'Science', thisMinute + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

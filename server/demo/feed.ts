@@ -15,7 +15,7 @@ import type { Member } from '../domain/people.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
-import { ago, momentAgo, schoolDayFrom } from './past.ts';
+import { doInThePast, momentAgo, schoolDayFrom } from './past.ts';
 
 /** "12 March" of so many school days from today. */
 const spoken = (days: number) =>
@@ -83,9 +83,9 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillLessons(summit);
   const meera = accountOf(main, 'Meera');
   const lena = accountOf(summit, 'Lena');
-  ago(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
-  ago(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
-  ago(15, '08:20', () => tellOfTries('9000000008'));
+  doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
+  doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
+  doInThePast(15, '08:20', () => tellOfTries('9000000008'));
   fillDrive(main, section.class, teacher);
 }
 
@@ -100,7 +100,7 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w+) (.*)$/.exec(line)!;
     const [starts, ends] = [first, last].map(days => schoolDayFrom(Number(days))) as [string, string];
-    ago(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
+    doInThePast(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
       addEntry(office, { name, type: kind as Entry['type'], starts, ends, reach: 'branch', audience: 'everybody' }),
     );
   }
@@ -125,7 +125,7 @@ function fillAttendance(branch: number) {
     sessionRegister(session).write(id, days);
     for (const [days, letter] of Object.entries(own)) {
       if (schoolDayFrom(-Number(days)) >= session.starts) {
-        ago(Number(days), '11:30', () =>
+        doInThePast(Number(days), '11:30', () =>
           takeAttendance(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
       }
@@ -156,7 +156,7 @@ function fillLessons(branch: number) {
       weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-days))),
     );
     for (const [before, days] of lessons.entries()) {
-      ago(days, '18:30', () => {
+      doInThePast(days, '18:30', () => {
         const letter = ({ id }: Named) => (id === lena && absences.includes(before) ? 'A' : 'P');
         takeAttendance(
           lessonRegister(section, subject),

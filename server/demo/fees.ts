@@ -2,7 +2,7 @@
 import { payMode } from '../../contract/payment-modes.ts';
 import { charge, openCharges } from '../domain/fees.ts';
 import { receiveMoney } from '../domain/receipts.ts';
-import { ago } from './past.ts';
+import { doInThePast } from './past.ts';
 
 const modes = [payMode.cash, payMode.cheque, payMode.online];
 /**
@@ -13,9 +13,9 @@ export function addFees(account: number, rupees: number, paidMonths: number) {
   for (const [month, mode] of modes.entries()) {
     const isLast = month === modes.length - 1;
     const chargedAgo = 26 * (2 - month) + 5;
-    ago(chargedAgo, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
+    doInThePast(chargedAgo, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
     if (month >= paidMonths) continue;
-    ago(isLast ? 0 : chargedAgo, isLast ? '00:00' : '11:00', () =>
+    doInThePast(isLast ? 0 : chargedAgo, isLast ? '00:00' : '11:00', () =>
       receiveMoney(account, { mode, amount, charges: openCharges(account) }),
     );
   }

@@ -14,7 +14,7 @@ export function schoolDayFrom(days: number) {
 }
 /** So many school days ago, at "17:30". */
 export const momentAgo = (days: number, time: string) => momentOf(schoolDayFrom(-days), time);
-export function ago(days: number, time: string, happens: () => unknown) {
+export function doInThePast(days: number, time: string, happens: () => unknown) {
   const today = now();
   setClock(momentAgo(days, time));
   happens();

@@ -3,7 +3,7 @@ import { areaCount } from '../../contract/services/meetings.ts';
 import { areasOf, type Cycle, chooseAreas } from '../domain/meetings.ts';
 import { tellReports } from '../domain/ratings.ts';
 import { store } from '../store/store.ts';
-import { ago } from './past.ts';
+import { doInThePast } from './past.ts';
 
 export function fillRatings(main: number) {
   const { session } = store.one<{ session: number }>('select id session from running_session where branch = ?', main)!;
@@ -22,7 +22,7 @@ export function fillRatings(main: number) {
     publishedCycle,
     session,
   );
-  ago(16, '10:00', () =>
+  doInThePast(16, '10:00', () =>
     tellReports({ type: 'S', branch: main }, store.one<Cycle>('select * from cycle where id = ?', publishedCycle)!),
   );
 }

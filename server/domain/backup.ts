@@ -1,6 +1,7 @@
 /**
- * Copies what a running server keeps into a folder that is laid out like its own. Files come and go meanwhile: they are copied
- * before and after the database, so every file that the database names is there.
+ * Copies the data of a running server into a folder with the same structure as its data folder. People add and delete files
+ * meanwhile. So the files are copied before the database and once more after it: every file that the copied database names
+ * is then in the backup.
  */
 import { execFile } from 'node:child_process';
 import { constants, existsSync } from 'node:fs';
@@ -9,70 +10,74 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import Sqlite from 'better-sqlite3';
 
-/** Where a server keeps its data: the folder, and the address of its PostgreSQL server if it has one. */
-export interface Place {
+/** Where a server has its data. */
+interface DataLocation {
+  /** The data folder. */
   data: string;
+  /** The address of the PostgreSQL server, if there is one. */
   database: string | undefined;
 }
 
+/** The paths of all files in a folder, without uploads that have not been completed. */
 async function pathsIn(folder: string) {
-  const found = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
-  return found
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
+  return entries
     .filter(entry => entry.isFile())
     .map(entry => join(entry.parentPath, entry.name).slice(folder.length + 1))
     .filter(path => !path.startsWith('arriving'));
 }
-/** Copies the files that a former backup doesn't have yet, and answers the paths of all. */
+/** Copies the files that the last backup into this folder doesn't have yet, and returns the paths of all files. */
 async function copyFiles(from: string, to: string) {
   const paths = await pathsIn(from);
   for (const path of paths) {
     const target = join(to, path);
     if (existsSync(target)) continue;
     await mkdir(dirname(target), { recursive: true });
-    // Under another name first: an interrupted backup must not leave half a file that looks whole.
+    // The copy gets its name only when it is complete, so an interrupted backup leaves no half file that looks whole.
     await copyFile(join(from, path), `${target}.part`, constants.COPYFILE_FICLONE)
       .then(() => rename(`${target}.part`, target))
       .catch(error => {
-        // The file was removed just now.
+        // Somebody has deleted the file since its folder was read.
         if (error.code !== 'ENOENT') throw error;
       });
   }
   return paths;
 }
 
-async function copyDatabase({ data, database }: Place, to: string) {
+async function copyDatabase({ data, database }: DataLocation, to: string) {
   const target = join(to, database ? 'orvellium.dump' : 'orvellium.sqlite');
-  const fresh = `${target}.part`;
-  await rm(fresh, { force: true });
+  const unfinished = `${target}.part`;
+  await rm(unfinished, { force: true });
   if (database) {
     const address = new URL(database);
     const password = decodeURIComponent(address.password) || address.searchParams.get('password');
     address.password = '';
     if (address.searchParams.has('password')) address.searchParams.delete('password');
-    // A password among the arguments could be read by everybody on this machine.
+    // All users of this machine can see a command's arguments, so the password goes into its environment instead.
     const env = { ...process.env, ...(password && { PGPASSWORD: password }) };
-    const options = ['--format=custom', '--no-owner', `--file=${fresh}`, `--dbname=${address}`];
+    const options = ['--format=custom', '--no-owner', `--file=${unfinished}`, `--dbname=${address}`];
     await promisify(execFile)('pg_dump', options, { env });
   } else {
     const source = new Sqlite(join(data, 'orvellium.sqlite'), { fileMustExist: true });
     try {
-      source.prepare('vacuum into ?').run(fresh);
+      source.prepare('vacuum into ?').run(unfinished);
     } finally {
       source.close();
     }
   }
-  await rename(fresh, target);
+  await rename(unfinished, target);
 }
 
-export async function backUp(place: Place, to: string) {
-  const from = join(place.data, 'files');
+/** Makes a backup in the folder `to`, or brings the one that is there up to date. Returns the number of its files. */
+export async function backUp(location: DataLocation, to: string) {
+  const from = join(location.data, 'files');
   const target = join(to, 'files');
-  // A disk that is away must not empty the backup as well.
-  if (!existsSync(place.data) || (existsSync(target) && !existsSync(from)))
-    throw new Error(`There are no files in ${place.data}. Does ORVELLIUM_DATA name the right folder?`);
+  // Without this check, a data disk that isn't mounted would make the backup delete all its files.
+  if (!existsSync(location.data) || (existsSync(target) && !existsSync(from)))
+    throw new Error(`There are no files in ${location.data}. Does ORVELLIUM_DATA name the right folder?`);
   await mkdir(to, { recursive: true, mode: 0o700 });
   const pathsBefore = await copyFiles(from, target);
-  await copyDatabase(place, to);
+  await copyDatabase(location, to);
   const pathsAfter = await copyFiles(from, target);
   const copied = new Set([...pathsBefore, ...pathsAfter]);
   for (const path of await pathsIn(target)) {

@@ -1,4 +1,4 @@
-/** What an institute's file says of each branch: its people, whom it holds back, and the folders of its drive. */
+/** Applies what an institute's file says about its branches: administrators, special rights, SMS and folders of the drive. */
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
@@ -13,14 +13,15 @@ import { isStaffSql } from './roles.ts';
 type BranchEntry = Institute['branches'][number]['value'];
 interface StoredBranch {
   id: number;
+  /** Students who have owed this amount, in paise, for `held_after` days are held back. */
   held_from: number | null;
   held_after: number;
-  /** The administrators of the last file, a line for each, as `toLine` writes them. */
+  /** The administrators in the file as it was last applied, a line for each, as `toLine` writes them. */
   administrators: string;
   sms_bought: number;
 }
-/** A branch by the name that it has in the file. */
-const branchNamed = (organisation: number, name: string) =>
+/** Finds a branch by its name in the file, which can differ from its name in the app. */
+const findBranch = (organisation: number, name: string) =>
   store.one<StoredBranch>(
     `select b.id, b.held_from, b.held_after, i.administrators, i.sms_bought
      from branch b join institute_branch i on i.branch = b.id where b.organisation = ? and i.name = ?`,
@@ -28,7 +29,7 @@ const branchNamed = (organisation: number, name: string) =>
     name,
   )!;
 
-/** Somebody whom the file names with a number. */
+/** The names and the number of a person from an entry as "Asha Rao: 9000000001". */
 export function namesIn({ name, value: phone }: { name: string; value: string }): Names {
   const [first = '', ...rest] = name.split(' ');
   return { phone, first, last: rest.join(' ') };
@@ -36,6 +37,7 @@ export function namesIn({ name, value: phone }: { name: string; value: string })
 const nameOf = ({ first, last }: Names) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
 const toLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
+/** The people in a text of such lines. */
 export const readLines = (administrators: string) =>
   administrators
     .split('\n')
@@ -45,68 +47,71 @@ export const readLines = (administrators: string) =>
       return namesIn({ name: name.join(' '), value });
     });
 
-/** First administrators: the app looks after them later, and only what changed in the file is done. */
-export function saveAdministrators({ branches }: Institute, place: InstituteInWork) {
-  const dismissed: Names[] = [];
+/**
+ * Adds and removes the administrators that were added to or removed from the file since it was last applied. All others
+ * stay as they are, because administrators are managed in the app too.
+ */
+export function saveAdministrators({ branches }: Institute, institute: InstituteInWork) {
+  const removedPeople: Names[] = [];
   for (const { name, value } of branches) {
-    const branch = branchNamed(place.id, name);
-    const wanted = value.administrators.map(namesIn);
-    const before = readLines(branch.administrators);
+    const branch = findBranch(institute.id, name);
+    const inFile = value.administrators.map(namesIn);
+    const inLastFile = readLines(branch.administrators);
     const without = (some: readonly Names[], others: readonly Names[]) =>
       some.filter(one => !others.some(other => toLine(other) === toLine(one)));
-    for (const person of without(wanted, before)) appoint(person, { id: branch.id, name }, place);
-    for (const person of without(before, wanted)) {
-      dismissed.push(person);
-      place.report.push(
-        dismiss(branch.id, person)
+    for (const person of without(inFile, inLastFile)) appoint(person, { id: branch.id, name }, institute);
+    for (const person of without(inLastFile, inFile)) {
+      removedPeople.push(person);
+      institute.report.push(
+        removeAdministrator(branch.id, person)
           ? `${nameOf(person)} is no administrator of ${name} any more.`
           : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
       );
     }
-    saveSms(branch, name, value['sms bought'], place.report);
-    saveHolding(branch, name, value['hold back'], place.report);
-    store.change('institute_branch', { branch: branch.id }, { administrators: wanted.map(toLine).join('\n') });
+    saveSms(branch, name, value['sms bought'], institute.report);
+    saveHoldingBack(branch, name, value['hold back'], institute.report);
+    store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toLine).join('\n') });
   }
-  for (const person of dismissed.filter(person => !runsAnyBranch(place.id, person))) {
-    for (const added of branchesOfApp(place.id)) dismiss(added.id, person);
+  for (const person of removedPeople.filter(person => !runsAnyBranch(institute.id, person))) {
+    for (const added of branchesOfApp(institute.id)) removeAdministrator(added.id, person);
   }
 }
-function appoint(person: Names, branch: NamedRow, { id, headBranch: head, report }: InstituteInWork) {
-  const came = admit(branch.id, person);
-  if (came === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
-  if (came === 'back') report.push(`${nameOf(person)} is an administrator of ${branch.name} again.`);
-  if (branch.id !== head) return;
-  for (const added of branchesOfApp(id)) admit(added.id, person);
+/** Makes somebody an administrator of a branch. Those of the head branch also run the branches that the app has added. */
+function appoint(person: Names, branch: NamedRow, { id, headBranch, report }: InstituteInWork) {
+  const outcome = addAdministrator(branch.id, person);
+  if (outcome === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
+  if (outcome === 'returned') report.push(`${nameOf(person)} is an administrator of ${branch.name} again.`);
+  if (branch.id !== headBranch) return;
+  for (const added of branchesOfApp(id)) addAdministrator(added.id, person);
 }
-/** The account of somebody who is an administrator of a branch, or was. */
-const administratorOf = (branch: number, person: Names) =>
+/** The id of the account of a present or former administrator of a branch. */
+const findAdministrator = (branch: number, person: Names) =>
   store.one<{ id: number }>(
     'select id from account where person = ? and branch = ? and role = ?',
     personOf(person) ?? 0,
     branch,
     roles.administrator,
   )?.id;
-/** Answers how somebody came who did not run the branch until now. */
-function admit(branch: number, person: Names) {
-  const known = administratorOf(branch, person);
-  if (known) return store.change('account', { id: known, active: 0 }, { active: 1 }) ? 'back' : undefined;
+/** Returns undefined when the person was an administrator already. */
+function addAdministrator(branch: number, person: Names) {
+  const account = findAdministrator(branch, person);
+  if (account) return store.change('account', { id: account, active: 0 }, { active: 1 }) ? 'returned' : undefined;
   store.add('account', { person: keepPerson(person), branch, role: roles.administrator, since: now() });
   return 'new';
 }
-function dismiss(branch: number, person: Names) {
-  const known = administratorOf(branch, person);
-  if (known) store.change('account', known, { active: 0 });
-  return known;
+/** Returns undefined when the branch has no such administrator. */
+function removeAdministrator(branch: number, person: Names) {
+  const account = findAdministrator(branch, person);
+  if (account) store.change('account', account, { active: 0 });
+  return account;
 }
-/**
- * Branches that were added in the app, and that the file does not name: who comes to the head branch runs them too, and
- * who runs no other branch any more leaves them.
- */
+/** Branches that were added in the app and that the file doesn't name. */
 const branchesOfApp = (organisation: number) =>
   store.all<{ id: number }>(
     'select id from branch where organisation = ? and id not in (select branch from institute_branch)',
     organisation,
   );
+/** Whether somebody is an administrator of any branch that the file names. */
 const runsAnyBranch = (organisation: number, person: Names) =>
   !!store.one(
     `select 1 from account a join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
@@ -116,27 +121,32 @@ const runsAnyBranch = (organisation: number, person: Names) =>
     organisation,
   );
 
-function saveSms({ id, sms_bought: before }: StoredBranch, name: string, bought: number, report: Report) {
-  const more = bought - before;
+/** `bought` counts all SMS that the branch has ever bought, so only the difference to the last file is added. */
+function saveSms({ id, sms_bought: boughtBefore }: StoredBranch, name: string, bought: number, report: Report) {
+  const more = bought - boughtBefore;
   if (!more) return;
   store.run('update branch set sms_left = sms_left + ? where id = ?', more, id);
   store.change('institute_branch', { branch: id }, { sms_bought: bought });
   report.push(`${name} has ${Math.abs(more)} ${more > 0 ? 'more' : 'fewer'} SMS.`);
 }
-function saveHolding(before: StoredBranch, name: string, rule: BranchEntry['hold back'], report: Report) {
-  const from = rule?.owes ?? null;
-  const after = rule?.for ?? 0;
-  if (from === before.held_from && after === before.held_after) return;
-  store.change('branch', before.id, { held_from: from, held_after: after });
+/** Saves which students with unpaid fees are held back. */
+function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['hold back'], report: Report) {
+  const amount = rule?.owes ?? null;
+  const days = rule?.for ?? 0;
+  if (amount === branch.held_from && days === branch.held_after) return;
+  store.change('branch', branch.id, { held_from: amount, held_after: days });
   report.push(
-    from ? `${name} holds back who owes ${rupees(from)} for ${after} days.` : `${name} holds back nobody any more.`,
+    amount ? `${name} holds back who owes ${rupees(amount)} for ${days} days.` : `${name} holds back nobody any more.`,
   );
 }
 
-/** Folders of the first level only come, since the app looks after them; those within also go, once they are empty. */
+/**
+ * Adds the folders of the file to the drive. Folders of the first level are never deleted here, because the office manages
+ * them in the app. Folders inside them are deleted when the file doesn't name them and they are empty.
+ */
 export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name, value } of branches) {
-    const branch = branchNamed(id, name).id;
+    const branch = findBranch(id, name).id;
     for (const folder of value['drive folders']) {
       const known = store.one<{ id: number }>(
         'select id from drive_folder where branch = ? and parent is null and lower(name) = lower(?)',
@@ -150,7 +160,7 @@ export function saveDriveFolders({ branches }: Institute, { id, report, isUnchan
     }
   }
 }
-/** Who sees a folder that the file has made, as the drive keeps it. */
+/** The drive's code for folders that everybody sees, as the file's folders are. */
 const forEverybody = 'A';
 const isEmptyFolder = (id: number) =>
   !store.one('select 1 from drive_file where folder = ? union all select 1 from drive_folder where parent = ?', id, id);
@@ -171,13 +181,13 @@ function saveFoldersIn(
   }
 }
 
-/** Rights that no screen gives. Who comes later has them from the first day. */
+/** The rights that only the file can give, by the names of its lists. `does` describes each right for the report. */
 const specialRights = {
   'bus managers': { token: 'chlTrkBtn', does: 'looks after the buses' },
   'website editors': { token: 'websiteBtn', does: 'fills in the website' },
   'exam publishers': { token: 'exmGrpBtn', does: 'publishes the exams' },
 } as const;
-/** The lists of people in the file who have one. */
+/** The lists of the file that name people with a special right. */
 export const specialLists = Object.keys(specialRights) as (keyof typeof specialRights)[];
 export function saveSpecialRights({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name: branch, value } of branches) {
@@ -190,12 +200,12 @@ export function saveSpecialRights({ branches }: Institute, { id, report, isUncha
     );
     for (const list of specialLists) {
       const { token, does } = specialRights[list];
-      const named = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
+      const peopleInList = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
       for (const colleague of staff) {
-        const held = tokensOf(colleague.access);
-        const isNamed = named.includes(`${colleague.phone} ${colleague.name}`.toLowerCase());
-        if (held.includes(token) === isNamed || (isUnchanged && !isNamed)) continue;
-        colleague.access = accessText(isNamed ? [...held, token] : held.filter(other => other !== token));
+        const tokens = tokensOf(colleague.access);
+        const isNamed = peopleInList.includes(`${colleague.phone} ${colleague.name}`.toLowerCase());
+        if (tokens.includes(token) === isNamed || (isUnchanged && !isNamed)) continue;
+        colleague.access = accessText(isNamed ? [...tokens, token] : tokens.filter(other => other !== token));
         store.change('account', colleague.id, { access: colleague.access });
         report.push(`${colleague.name} ${does} of ${branch}${isNamed ? '' : ' no more'}.`);
       }

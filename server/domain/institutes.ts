@@ -1,6 +1,6 @@
 /**
- * Brings an institute in line with its file. What the app's screens make is left alone; prices, exams, grades and polls are
- * as the file says, in each class that the running or a coming academic session has.
+ * Applies the file that describes an institute. It sets only what the app's screens can't: prices, exams, grades and polls
+ * become as the file says, in every class of the running academic session and of later ones.
  */
 import { dirname, join } from 'node:path';
 import { orgTypes } from '../../contract/records.ts';
@@ -26,19 +26,47 @@ import { personOf } from './persons.ts';
 import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 
-/** Whether none of an institute's administrators is in the file: then it was copied from there, and kept the number. */
+/**
+ * Whether the file has none of the administrators that the institute with its number had so far. Then somebody has copied
+ * the file of that institute for another one and forgotten to change the number.
+ */
 function isOfOtherInstitute(id: number, branches: Institute['branches']) {
-  const before = store
+  const administratorsBefore = store
     .all<{ administrators: string }>(
       'select i.administrators from institute_branch i join branch b on b.id = i.branch where b.organisation = ?',
       id,
     )
     .flatMap(({ administrators }) => readLines(administrators));
-  const listed = branches.flatMap(({ value }) => value.administrators.map(({ value: phone }) => phone));
-  return before.length > 0 && !before.some(({ phone }) => listed.includes(phone));
+  const phonesInFile = branches.flatMap(({ value }) => value.administrators.map(({ value: phone }) => phone));
+  return administratorsBefore.length > 0 && !administratorsBefore.some(({ phone }) => phonesInFile.includes(phone));
 }
 
-/** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
+/** Adds a branch of the file that the institute doesn't have yet, and returns its id. */
+function addBranch(
+  { number: { value: organisation }, branches }: Institute,
+  { name, line }: Institute['branches'][number],
+  knownBranches: readonly NamedRow[],
+  report: Report,
+) {
+  const renamed = knownBranches.find(
+    known =>
+      !branches.some(({ name }) => name === known.name) &&
+      store.one('select 1 from institute_branch where branch = ?', known.id),
+  );
+  if (renamed) {
+    throw new FileFaults([
+      `Line ${line}: The branch "${renamed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
+    ]);
+  }
+  if (isBranchNameTaken(organisation, name))
+    throw new FileFaults([`Line ${line}: In the app another branch is called "${name}".`]);
+  const isHead = !store.one('select 1 from branch where organisation = ?', organisation);
+  const branch = insertBranch(organisation, name, Number(isHead));
+  report.push(`Made the branch ${name}.`);
+  return branch;
+}
+
+/** Adds the institute and its branches, or changes them. Branches can be renamed only in the app. */
 function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
@@ -73,99 +101,88 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   );
   keepInstitutePage(id, name);
   saveRules(id, rulesIn(institute), report);
-  const known = store.all<NamedRow>(
+  // A branch that was renamed in the app is known by the name that it still has in the file.
+  const knownBranches = store.all<NamedRow>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
      where b.organisation = ? order by b.id`,
     id,
   );
-  for (const { name, line } of branches) {
-    let branch = known.find(one => one.name === name)?.id;
-    if (!branch) {
-      const left = known.filter(one => !branches.some(({ name }) => name === one.name));
-      const isListed = left.find(one => store.one('select 1 from institute_branch where branch = ?', one.id));
-      if (isListed) {
-        throw new FileFaults([
-          `Line ${line}: The branch "${isListed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
-        ]);
-      }
-      if (isBranchNameTaken(id, name))
-        throw new FileFaults([`Line ${line}: In the app another branch is called "${name}".`]);
-      const head = Number(!store.one('select 1 from branch where organisation = ?', id));
-      branch = insertBranch(id, name, head);
-      report.push(`Made the branch ${name}.`);
-    }
-    // A branch that the app has added comes without any SMS.
+  for (const branch of branches) {
+    const known = knownBranches.find(({ name }) => name === branch.name);
+    // "sms_bought" begins with what the branch has, so that `saveSms` adds only what the file says beyond that.
     store.run(
       `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
        on conflict do nothing`,
-      name,
-      branch,
+      branch.name,
+      known?.id ?? addBranch(institute, branch, knownBranches, report),
     );
   }
-  const listed = store.all<{ name: string }>(
+  const branchesOfFiles = store.all<{ name: string }>(
     'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
     id,
   );
-  for (const { name } of listed.filter(one => !branches.some(({ name }) => name === one.name)))
+  for (const { name } of branchesOfFiles.filter(one => !branches.some(({ name }) => name === one.name)))
     report.push(`The branch ${name} is not in the file any more. It stays as it is, with its administrators.`);
   addMissingGroups(id);
-  const { id: head } = store.one<{ id: number }>(
+  const { id: headBranch } = store.one<{ id: number }>(
     'select id from branch where organisation = ? order by head desc, id limit 1',
     id,
   )!;
-  return { id, headBranch: head, report };
+  return { id, headBranch, report };
 }
 
-/** Without the lines in which something stands: an empty line above it changes nothing. */
-const asText = (said: unknown) => JSON.stringify(said, (name, value) => (name === 'line' ? undefined : value));
+/** A part of the file as JSON. Line numbers are left out, so that an empty line above the part doesn't make it different. */
+const toJson = (part: unknown) => JSON.stringify(part, (name, value) => (name === 'line' ? undefined : value));
 function saveRules(id: number, rules: Rules, report: Report) {
-  const { before } = store.one<{ before: string }>('select rules before from organisation where id = ?', id)!;
-  const known = readRules(before);
-  const changed = (Object.keys(rules) as (keyof Rules)[]).filter(name => asText(rules[name]) !== asText(known[name]));
+  const { stored } = store.one<{ stored: string }>('select rules stored from organisation where id = ?', id)!;
+  const rulesBefore = readRules(stored);
+  const changed = (Object.keys(rules) as (keyof Rules)[]).filter(
+    name => toJson(rules[name]) !== toJson(rulesBefore[name]),
+  );
   if (!changed.length) return;
-  store.run('update organisation set rules = ? where id = ?', asText(rules), id);
+  store.run('update organisation set rules = ? where id = ?', toJson(rules), id);
   report.push(`As the file says from now on: ${changed.join(', ')}.`);
 }
 
-/** Tells what waits for classes, subjects and people, which the app's screens make. */
-function reportAwaited(
+/** Reports the classes, subjects and people that the file names and that nobody has added in the app yet. */
+function reportMissingRecords(
   { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
-  { headBranch: head, report }: InstituteInWork,
+  { headBranch, report }: InstituteInWork,
 ) {
-  const classes = classesToSet(head);
-  const waiting = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
-  if (!classes.length && waiting.length)
-    report.push(`There are no classes yet. They get ${waiting.join(', ')} as soon as the app has them.`);
+  const classes = classesToSet(headBranch);
+  const forClasses = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
+  if (!classes.length && forClasses.length)
+    report.push(`There are no classes yet. They get ${forClasses.join(', ')} as soon as the app has them.`);
   const subjects = store.all<NamedRow>(
     'select s.id, s.name from subject s join class c on c.id = s.class where c.branch = ?',
-    head,
+    headBranch,
   );
-  const missing = (known: readonly NamedRow[], names: readonly string[]) =>
+  const findMissing = (known: readonly NamedRow[], names: readonly string[]) =>
     [...new Set(names)].filter(name => name && !known.some(one => one.name === name));
-  const awaited = [
-    ...missing(classes, [
+  const missing = [
+    ...findMissing(classes, [
       ...prices.flatMap(({ classes }) => classes),
       ...exams.flatMap(({ value }) => value.classes),
       ...polls.map(one => one.class),
     ]).map(name => `class ${name}`),
-    ...missing(subjects, [
+    ...findMissing(subjects, [
       ...graded.value,
       ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
     ]).map(name => `subject ${name}`),
   ];
   for (const { value } of branches) {
     for (const person of specialLists.flatMap(list => value[list])) {
-      if (!personOf(namesIn(person))) awaited.push(person.name);
+      if (!personOf(namesIn(person))) missing.push(person.name);
     }
   }
-  if (awaited.length) {
+  if (missing.length) {
     report.push(
-      `Not there yet: ${[...new Set(awaited)].join(', ')}. What the file says of them follows once they are.`,
+      `Not there yet: ${[...new Set(missing)].join(', ')}. What the file says of them follows once they are.`,
     );
   }
 }
 
-/** The parts of a file, in the order in which they are applied. */
+/** The functions that save the parts of a file, in the order in which they run. */
 const parts = {
   folders: saveDriveFolders,
   administrators: saveAdministrators,
@@ -176,11 +193,11 @@ const parts = {
 };
 type Part = keyof typeof parts;
 const allParts = Object.keys(parts) as Part[];
-/** The parts that name classes, subjects or people of the app. */
-const followingParts: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
-/** What the file says for a part, wherever it stands there. */
-const sayings = ({ polls, grades, branches, ...file }: Institute) => {
-  const said = {
+/** Parts that name classes, subjects or people. They are applied again whenever the app adds one of these. */
+const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
+/** Returns a function that gives, for each part, the fields of the file that belong to it, as JSON. */
+function fieldsByPart({ polls, grades, branches, ...file }: Institute) {
+  const fields = {
     folders: branches.map(({ name, value }) => [name, value['drive folders']]),
     administrators: '',
     specialRights: branches,
@@ -188,46 +205,50 @@ const sayings = ({ polls, grades, branches, ...file }: Institute) => {
     exams: [file['graded subjects'], grades, file['term exams']],
     polls,
   };
-  return (part: Part) => asText(said[part]);
-};
-const textBefore = (organisation: number) =>
+  return (part: Part) => toJson(fields[part]);
+}
+/** The text of an institute's file as it was last applied. */
+const lastTextOf = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
-/** Tells of each part whether the file says the same as the one before. */
-function comparedWithLast(institute: Institute, text: string): (part: Part) => boolean {
-  const before = textBefore(institute.number.value);
-  if (before === text) return () => true;
+/** Returns a function that says for each part whether it is the same as when the file was last applied. */
+function compareWithLastFile(institute: Institute, text: string): (part: Part) => boolean {
+  const lastText = lastTextOf(institute.number.value);
+  if (lastText === text) return () => true;
   try {
-    const old = sayings(readInstitute(before ?? '', false));
-    const own = sayings(institute);
-    return part => old(part) === own(part);
+    const fieldsBefore = fieldsByPart(readInstitute(lastText ?? '', false));
+    const fields = fieldsByPart(institute);
+    return part => fieldsBefore(part) === fields(part);
   } catch {
-    // There was no file yet, or it is of an earlier version.
+    // There was no file before, or this version can't read it any more.
     return () => false;
   }
 }
-/** The academic session of an institute that runs. */
+/** The id of the academic session that an institute is in. */
 const runningSessionSql = (organisation: string) =>
   `(select y.id from running_session y join branch b on b.id = y.branch where b.organisation = ${organisation} and b.head = 1)`;
-/** Applies a file, and answers what was done. A file with a fault changes nothing. */
-export function applyInstitute(text: string, only = allParts as readonly Part[], isNew = true) {
+/**
+ * Applies the text of a file, or only some parts of it, and returns a report of the changes. A file with a mistake changes
+ * nothing. `isNew` is false for a file that was applied before.
+ */
+export function applyInstitute(text: string, only: readonly Part[] = allParts, isNew = true) {
   const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
-    const isSame = comparedWithLast(institute, text);
-    const place = saveInstitute(institute, report);
-    for (const part of only) parts[part](institute, { ...place, isUnchanged: isSame(part) });
-    reportAwaited(institute, place);
+    const isUnchanged = compareWithLastFile(institute, text);
+    const inWork = saveInstitute(institute, report);
+    for (const part of only) parts[part](institute, { ...inWork, isUnchanged: isUnchanged(part) });
+    reportMissingRecords(institute, inWork);
     store.run(
       `insert into institute_file(organisation, text, session) values (@id, @text, ${runningSessionSql('@id')})
        on conflict(organisation) do update set text = excluded.text, session = excluded.session`,
       { id: institute.number.value, text },
     );
-    // Classes of the next year have the same names.
+    // Classes of this year and the next have the same names, so they report the same sentences.
     return [...new Set(report)];
   }, institute.number.value);
 }
 
-/** Applies the file at a path, with the logo that lies beside it. */
+/** Applies the file at this path, with the logo from the same folder. */
 export function applyFile(path: string, text: string, only?: readonly Part[]) {
   const { number, logo } = readInstitute(text);
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
@@ -243,23 +264,26 @@ export function applyFile(path: string, text: string, only?: readonly Part[]) {
   }, number.value);
 }
 
-/** Classes, subjects and sessions come by the app: what the file says of them follows at once. */
+/** To be called when the app has added or changed classes, subjects, people or sessions, which the file may name. */
 export function reapplyFile(organisation: number) {
-  const text = textBefore(organisation);
+  const text = lastTextOf(organisation);
   try {
-    if (text) applyInstitute(text, followingParts, false);
+    if (text) applyInstitute(text, partsWithAppRecords, false);
   } catch (error) {
-    // This version may ask for more than the one that took the file: whoever applies it again is told.
+    // This version can't read a file that an earlier one accepted. The person who next applies the file reads why.
     if (!(error instanceof FileFaults)) throw error;
     log('refused', { where: 'institute file', organisation });
   }
 }
-/** A year may have begun while no server ran. Whoever calls meanwhile gets a turn after each institute. */
+/**
+ * Applies the files of institutes whose academic session has changed while no server was running. Calls of people are
+ * answered between two institutes.
+ */
 export async function reapplyFilesAfterSessionChange() {
-  const turned = store.all<{ id: number }>(
+  const institutes = store.all<{ id: number }>(
     `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runningSessionSql('f.organisation')}, 0)`,
   );
-  for (const { id } of turned) {
+  for (const { id } of institutes) {
     await waitForTurn('institutes');
     reapplyFile(id);
   }

@@ -2,7 +2,7 @@
  * Messages to people outside the app. They wait here until a gateway has taken them, and are gone then. The demo has no
  * gateway: it keeps them where its testers can read them.
  */
-import { handOut, hasWay } from '../gateway.ts';
+import { canDeliver, sendMessage } from '../gateway.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { deploymentLock, store } from '../store/store.ts';
@@ -21,7 +21,7 @@ const claimLength = 2 * minute;
 export const appAddress = () => settings.origins[0] ?? `http://localhost:${settings.port}`;
 
 /** Whether there is a way for such messages. */
-export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
+export const canSend = (channel: Channel) => settings.demo || canDeliver(channel);
 
 /**
  * A message of the demo has no time for its next try: it never goes out, also when a gateway is set for the same data later.
@@ -48,8 +48,8 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
 
 async function trySending(channel: Channel, to: string, text: string) {
   try {
-    if (!hasWay(channel)) throw new Error('No gateway is set.');
-    await handOut(channel, to, text);
+    if (!canDeliver(channel)) throw new Error('No gateway is set.');
+    await sendMessage(channel, to, text);
     state.failing = '';
     return true;
   } catch (error) {
