@@ -156,7 +156,7 @@ const sharedHash = (number: string, code: string) => signature(`code ${number} $
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
-/** Counts a try of an own password. Returns the stored hash to compare with, or why there is nothing to try. */
+/** Counts a try of an own password. Returns the stored hash to compare with, or the reason why the try failed. */
 function tryOwnPassword(number: string, asker: Asker, source: string) {
   const allowed = isGuessed(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);

@@ -1,4 +1,4 @@
-/** The batches of a course: those that run, have ended or are still to begin. */
+/** The list of a course's batches, with tabs for the running, ended and upcoming ones. */
 import { type Batches, batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -75,7 +75,7 @@ async function openCourse(course: Class) {
           none: { text: 'No batches here', ...addAction },
         },
       ),
-    // Whoever comes back from a batch may have changed its name or days.
+    // Somebody who comes back from a batch may have changed its name or dates.
     refresh: batches.refresh,
   });
 }

@@ -33,7 +33,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
   choosePlace(
     (chosen, choosingScreen) => {
       const { id: place, classId, className: course, name: batch } = chosen;
-      // Whoever enrols several students in a row chooses the way of paying once.
+      // The form keeps the way of paying, so it has to be chosen only once when several students are enrolled.
       const { mode } = form.values;
       form.begin(`enrolment ${student} ${place}`, { ...proposedFees(chosen), mode });
       go(
