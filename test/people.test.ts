@@ -1,3 +1,4 @@
+import { roles } from '../contract/records.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, type DemoPerson, expect, people, test } from './fixture.ts';
@@ -60,7 +61,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
 
   const { id } = await listed();
   const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
-  await office.changeDetails({ ...empty, member: id, role: 'E', address: '5 Hill Road', changed: 'address' });
+  await office.changeDetails({ ...empty, member: id, role: roles.staff, address: '5 Hill Road', changed: 'address' });
   const saveWithLostReply = async (calls: RegExp) => {
     await asha.loseReply(calls);
     await save();
@@ -75,7 +76,7 @@ test('a second try takes back what the first one saved, and nothing that colleag
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   const dues = home.getByRole('checkbox', { name: 'Dues' });
-  const rights = async () => (await office.details({ role: 'E', member: id })).rights;
+  const rights = async () => (await office.details({ role: roles.staff, member: id })).rights;
   const before = await rights();
   await dues.click();
   await saveWithLostReply(callsOf(peopleService, 'changeRights'));
@@ -182,7 +183,7 @@ test("a new number of one's own is proved before it signs in", async ({ phone, p
   await share.getByRole('button', { name: 'Save' }).click();
   await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
 
-  // Another new number is saved, but the reply is lost. The phone learns of the number when it starts otherPhone.
+  // Another new number is saved, but the reply is lost. The phone learns of the number when it starts again.
   await openOwn();
   await number.fill('9000000093');
   await save.click();

@@ -2,8 +2,8 @@
  * A list of records. It is loaded once; after that, each save changes its own row in the list.
  *
  *   const students = createRecords<Student>();
- *   if (await students.load(async () => (await ask(server.students({ place }), { cover: true }))?.students))
- * go(screen);
+ *   const read = async () => (await ask(server.students({ place }), { cover: true }))?.students;
+ *   if (await students.load(read)) go(screen);
  *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
  *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
  */

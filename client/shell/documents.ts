@@ -23,7 +23,7 @@ const state = store({
 
 /** The element that had the focus before the file opened. It can be within the frame of a module. */
 let focusBefore: HTMLElement | undefined;
-function open(shown: Partial<typeof state>) {
+function openLayer(shown: Partial<typeof state>) {
   const active = document.activeElement as HTMLIFrameElement | null;
   if (!state.kind)
     focusBefore = (active?.contentDocument?.activeElement ?? active ?? undefined) as HTMLElement | undefined;
@@ -69,11 +69,11 @@ function wayToShow(name: string, type: string) {
   return /^text\/(plain|csv)$/.test(type) ? 'text' : 'none';
 }
 /** The extensions of files that an online viewer can show when the browser can't. */
-const forViewers = /^(docx?|xlsx?|pptx?|pps|pdf|avi|mov|mpeg4|mp4)$/;
+const viewerExtensions = /^(docx?|xlsx?|pptx?|pps|pdf|avi|mov|mpeg4|mp4)$/;
 
 /** The address at which an online viewer shows a file of the server. Undefined when this deployment has no viewer. */
-async function viewerOf(name: string, id: string) {
-  if (!id || !forViewers.test(extensionOf(name))) return undefined;
+async function viewerAddressOf(name: string, id: string) {
+  if (!id || !viewerExtensions.test(extensionOf(name))) return undefined;
   const files = window.getFileServer(id);
   const answer = await fetch(`${files}/viewer/${id}`, { credentials: 'include' }).catch(() => undefined);
   if (answer?.status !== 200) return undefined;
@@ -92,22 +92,22 @@ export async function showFile(file: Blob, name: string, id = '') {
   const type = mediaTypeOf(name);
   const kind = wayToShow(name, type);
   // Opened in a window of its own, an HTML or SVG file would run as a page of this app. Without its type it can't.
-  const isShown = kind === 'picture' || kind === 'player' || kind === 'pdf';
-  const local = URL.createObjectURL(file.slice(0, file.size, isShown ? type : 'application/octet-stream'));
+  const isSafe = kind === 'picture' || kind === 'player' || kind === 'pdf';
+  const local = URL.createObjectURL(file.slice(0, file.size, isSafe ? type : 'application/octet-stream'));
   if (kind === 'picture') return launchGal([{ src: local, name }], 0);
   const text = kind === 'text' ? await textOf(file) : '';
-  const viewer = kind === 'none' ? await viewerOf(name, id) : undefined;
+  const viewer = kind === 'none' ? await viewerAddressOf(name, id) : undefined;
   if (opening !== lastOpening) return;
   if (viewer) {
-    open({ name, local, id });
+    openLayer({ name, local, id });
     showViewer(viewer);
   } else if (kind === 'none' || text.includes('\0')) download(name, local);
-  else open({ name, local, id, kind, content: text || local });
+  else openLayer({ name, local, id, kind, content: text || local });
 }
 /** Called when the browser can't play a file. An online viewer may be able to. */
 async function unplayable() {
   const { name, id, local } = state;
-  const viewer = await viewerOf(name, id);
+  const viewer = await viewerAddressOf(name, id);
   if (state.local !== local) return;
   if (viewer) showViewer(viewer);
   else state.kind = 'none';
@@ -117,7 +117,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
 const viewerFrame = () => document.getElementById('docIframe') as HTMLIFrameElement | null;
 /** Shows the page of an online viewer. A busy viewer may send nothing: the page is loaded again after a pause then. */
 function showViewer(address: string) {
-  open({ kind: 'viewer', content: address, loading: true });
+  openLayer({ kind: 'viewer', content: address, loading: true });
   const retry = (pause: number) => {
     retryTimer = setTimeout(() => {
       viewerFrame()?.contentWindow?.location.replace(address);

@@ -34,12 +34,8 @@ export function masterClassOf(name: string): number {
     .map(part => Number(part) || numerals.indexOf(part.toUpperCase()) + 1 || words.indexOf(part.toLowerCase()) + 1)
     .find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
-  const labels = [`Class ${number} - ${stream}`, `Class ${number}`];
-  return (
-    masterClasses.find(([, label]) => label === labels[0])?.[0] ??
-    masterClasses.find(([, label]) => label === labels[1])?.[0] ??
-    1
-  );
+  const idOf = (label: string) => masterClasses.find(([, standard]) => standard === label)?.[0];
+  return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? 1;
 }
 
 /** Sent in place of a class's id to ask for the enquiries about all classes. */

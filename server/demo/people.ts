@@ -62,6 +62,7 @@ export function describeStudents(branch: number) {
       mother: `${mother} ${last}`,
       father: `${father} ${last}`,
       gender: 'FM'[index % 2],
+      // About twelve years ago.
       birth: dayFrom(-4400 - 37 * index),
       address: `${3 + index} ${streets[index % streets.length]}`,
       blood: ['O+', 'A+', 'B+', 'AB+'][index % 4],

@@ -9,7 +9,10 @@ import { duplicate } from './names.ts';
 import { addAccount, type Entered, findNamesake, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
-/** The next free admission id of a year: "20260007" follows "20260006". Each branch has its own numbering. */
+/**
+ * The next free admission id of a year: "20260007" follows "20260006". Each branch has its own numbering. Ids of
+ * another form, which an office has typed itself, don't count.
+ */
 export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account

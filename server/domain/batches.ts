@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
 import { announceClassChange } from './moves.ts';
-import { duplicate, fullNameSql, isTaken, rename } from './names.ts';
+import { duplicate, fullNameSql, isNameTaken, rename } from './names.ts';
 import { addSection } from './places.ts';
 import { isStaffSql } from './roles.ts';
 import { batchRunsSql } from './timetable.ts';
@@ -62,7 +62,7 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
 export const saveBatch = (caller: Caller, { id, course }: { id?: number; course: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
-    if (isTaken('section', name, { branch: caller.branch, class: course }, id)) return duplicate;
+    if (isNameTaken('section', name, { branch: caller.branch, class: course }, id)) return duplicate;
     if (id) rename('section', id, name);
     const section = id ?? addSection(caller, { id: course }, name);
     store.upsert('batch', { section }, { starts, ends, until, admission_fee: admissionFee, monthly_fee: monthlyFee });

@@ -36,13 +36,13 @@ export function insertBranch(organisation: number, name: string, head = 0) {
  * Makes the administrators of the caller's branch administrators of a new branch too, since nobody else could open it.
  * Returns the ids of their accounts in the caller's branch. The new branch starts without any SMS to send.
  */
-export function addAdministrators({ branch }: Caller, { id: added }: Branch) {
-  store.change('branch', added, { sms_left: 0 });
+export function addAdministrators({ branch }: Caller, { id: newBranch }: Branch) {
+  store.change('branch', newBranch, { sms_left: 0 });
   const isAdministratorSql = `branch = ? and role = '${roles.administrator}' and active = 1`;
   const administrators = store.all<{ id: number }>(`select id from account where ${isAdministratorSql}`, branch);
   store.run(
     `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${isAdministratorSql}`,
-    added,
+    newBranch,
     now(),
     branch,
   );

@@ -23,7 +23,7 @@ export interface SilentStudent {
   last: string | null;
 }
 /** The students of a class or section who have not opened their account after the day `since`. */
-export const silentIn = (
+export const silentStudentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
   since: string,

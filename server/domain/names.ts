@@ -32,7 +32,7 @@ export function readName(typed: string, longest = 50) {
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /** Whether a row with the same values in the columns of `beside` has the name already. `except` is the renamed row. */
-export function isTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
+export function isNameTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
   // "is ?" would fit both cases, but PostgreSQL reads the whole table for it.
   const columns = Object.entries(beside).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
@@ -49,7 +49,7 @@ export function isTaken(table: Table, name: string, beside: Record<string, numbe
 export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);
 
-/** Rows of these tables are deleted with their record. They prevent that only if they are in use themselves. */
+/** Rows of these tables are deleted with their record, unless something refers to them: then the record stays too. */
 const tablesWithin = ['subject', 'chat_group', 'class_fee', 'term_exam'];
 /** These tables only say what a class learns and who teaches it. Their rows never keep a record from being deleted. */
 const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];

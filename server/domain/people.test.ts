@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
@@ -32,7 +33,7 @@ const detailsOf = ({
   address,
 }: Awaited<ReturnType<typeof studentNamed>>) => ({
   member: id,
-  role: 'S',
+  role: roles.student,
   mail,
   mother,
   father,
@@ -195,27 +196,31 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   const isha = actAs('9000000011');
   const give = (acting: ActingPerson, access: string) => people(acting).changeRights({ member: id, access });
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
+  // The rights to look after students and staff.
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
   assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
   // Isha looks after staff now, but can't give herself or others more rights than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
   await assert.rejects(
-    people(isha).endMember({ member: asha().account.member, ends: true, role: 'E' }),
+    people(isha).endMember({ member: asha().account.member, ends: true, role: roles.staff }),
     refused(commonCodes.notAllowed),
   );
   // Her list shows the administrator, so the refusal must not say that there is no such person.
-  await assert.rejects(people(isha).details({ member: asha().account.member, role: 'E' }), {
+  await assert.rejects(people(isha).details({ member: asha().account.member, role: roles.staff }), {
     ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
   });
   // Two people who change her rights at the same time don't undo each other's changes.
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
     await people(asha()).changeRights({ member: id, access, before: 'mnMnu_2,mnMnu_3@@@' });
-  assert.equal((await people(asha()).details({ member: id, role: 'E' })).rights, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
+  assert.equal(
+    (await people(asha()).details({ member: id, role: roles.staff })).rights,
+    'mnMnu_3@mnMnu_17@mnMnu_24@mChat',
+  );
   // A right for which the editor has no button stays as it is.
   const mohan = await staff('Mohan Lal');
   await people(asha()).changeRights({ member: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
-  assert.equal((await people(asha()).details({ member: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
+  assert.equal((await people(asha()).details({ member: mohan.id, role: roles.staff })).rights, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(commonCodes.notValid));
   await give(asha(), 'NA');
@@ -226,19 +231,28 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   const isha = actAs('9000000011');
   const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ member: colleague, access: 'mnMnu_3@@@' });
-  const ravi = { ...detailsOf({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
+  const ravi = {
+    ...detailsOf({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }),
+    role: roles.staff,
+  };
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
   await assert.rejects(
     people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }),
     refused(commonCodes.notAllowed),
   );
   assert.deepEqual(accountsOf('9555555555'), []);
-  const uma = { ...detailsOf({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
+  const uma = {
+    ...detailsOf({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }),
+    role: roles.staff,
+  };
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
   await people(asha()).changeRights({ member: colleague, access: '@@@' });
 
   // Administrators change every number, also that of somebody with a right of his own.
-  const mohan = { ...detailsOf({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
+  const mohan = {
+    ...detailsOf({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }),
+    role: roles.staff,
+  };
   await people(asha()).changeDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);
 });
@@ -248,7 +262,7 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   const family = { mother: '', father: '', address: '' };
   const own = {
     ...detailsOf({ ...(await staff('Asha Rao')), ...family }),
-    role: 'E',
+    role: roles.staff,
     phones: '+91 90000 00091',
     changed: 'phone',
   };
@@ -282,7 +296,7 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   const withNewNumber = actAs('9000000091');
   await people(device).changeDetails({
     ...detailsOf({ ...(await staffNamed(device, 'Uma Iyer')), ...family }),
-    role: 'E',
+    role: roles.staff,
     phones: '9555555558',
   });
   assert.equal(readOutbox()[0]!.to, '9555555556');
@@ -312,13 +326,13 @@ test('staff are added, terminated and appointed again; nobody ends the own accou
   const { id } = await people(asha()).addColleague(added);
   await assert.rejects(people(asha()).addColleague(added), refused(activityCodes.duplicate));
   assert.equal((await staff('Tom Ray')).ended, false);
-  const end = (ends: boolean) => people(asha()).endMember({ member: id, ends, role: 'E' });
+  const end = (ends: boolean) => people(asha()).endMember({ member: id, ends, role: roles.staff });
   await end(true);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [true, 0]);
   await end(false);
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [false, 1]);
   await assert.rejects(
-    people(asha()).endMember({ member: asha().account.member, ends: true, role: 'E' }),
+    people(asha()).endMember({ member: asha().account.member, ends: true, role: roles.staff }),
     refused(commonCodes.notAllowed),
   );
 });
@@ -367,7 +381,7 @@ test('a document keeps its type until it is deleted', async () => {
   const file = upload('9000000001', 'application/pdf');
   await people(asha()).addDocument({ file, name: 'Proof', type: 'idProof', member: id });
   await people(asha()).changeDocument({ document: file, type: 'marksheet' });
-  const documents = async () => (await people(asha()).details({ member: id, role: 'S' })).documents;
+  const documents = async () => (await people(asha()).details({ member: id, role: roles.student })).documents;
   assert.deepEqual(await documents(), [{ file, name: 'Proof', type: 'marksheet' }]);
   await assert.rejects(
     people(asha()).changeDocument({ document: file, type: 'Select' }),
@@ -398,7 +412,7 @@ test('a search finds students of the session and staff; a profile has family, fe
     (await profile.remarks({ student: key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],
   );
-  const { students, relatives } = await profile.student({ student: key, session: '', role: 'S', place: '' });
+  const { students, relatives } = await profile.student({ student: key, session: '', role: roles.student, place: '' });
   assert.equal(students[0]!.fees, '2500');
   assert.deepEqual(
     relatives.map(({ name }) => name),
@@ -411,7 +425,7 @@ test('a search finds students of the session and staff; a profile has family, fe
 });
 
 test('who gives a number up keeps no way to the accounts that come to it later', async () => {
-  const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: 'S' };
+  const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
   const pupil = { ...record, member: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
   const earlier = actAs('9000000061');
   store.run("update phone set pin = 'known' where number = '9000000061'");

@@ -59,7 +59,9 @@ export const memberFor = (caller: Caller, id: string): Member | Refusal | undefi
 export const portraitOf = (caller: Caller, id: string) =>
   id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
 
+/** What a branch keeps about a person beside the name and number. */
 export interface Details {
+  /** The second phone number. */
   other: string;
   mail: string;
   gender: string;
@@ -220,10 +222,10 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const held = tokensOf(accessOf(member));
-  const known = before ? tokensOf(before) : held;
+  const seen = before ? tokensOf(before) : held;
   const wanted = tokensOf(access);
-  const isChanged = (token: string) => known.includes(token) !== wanted.includes(token);
-  if (!holdsAll(caller, [...known, ...wanted].filter(isChanged))) return false;
+  const isChanged = (token: string) => seen.includes(token) !== wanted.includes(token);
+  if (!holdsAll(caller, [...seen, ...wanted].filter(isChanged))) return false;
   const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
   store.change('account', member.id, { access: accessText(after) });
   const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;

@@ -7,6 +7,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { forgetHolder } from './signin.ts';
 
+/** What tells people apart: whoever has the same name and the same number is the same person. */
 export interface Names {
   first: string;
   last: string;
@@ -70,15 +71,16 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
   const { phone: before } = namesOf(account);
   holdNumber(before);
   if (names.phone !== before) takeNumber(names.phone);
-  const known = personOf(names);
+  const namesake = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
-  if (known === person || !(known || hasOthers)) {
+  const canBeRenamed = namesake === person || (!namesake && !hasOthers);
+  if (canBeRenamed) {
     store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
     // If the old number was mistyped, the stranger who has it may have chosen a password for the portal.
     if (before !== names.phone && person !== caller.person)
       store.run('delete from portal_password where person = ?', person);
   } else {
-    store.change('account', id, { person: known ?? addPerson(names) });
+    store.change('account', id, { person: namesake ?? addPerson(names) });
     store.run('delete from person where id = ? and id not in (select person from account)', person);
   }
 }

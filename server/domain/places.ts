@@ -69,9 +69,9 @@ export const classGroupsOf = (branch: number, classId: number): Group[] => [
 ];
 
 /**
- * The personal topics of the students of a class or section, for its topic. A phone listens to the class that it knew
- * when the app started. After a move it would miss news of the new class, so all news of a class also goes to each
- * student.
+ * The personal topics of the students of a class or section, whose own topic is a text such as "SC12S". A phone listens
+ * to the class that it knew when the app started. After a move it would miss news of the new class, so all news of a
+ * class also goes to each student.
  */
 export function topicsOfStudents(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
@@ -134,8 +134,7 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
   );
 
 /**
- * The places of earlier years in which students wait to be promoted. There are none unless `session` is the one that
- * runs.
+ * Places of earlier years in which students wait to be promoted. There are none unless `session` is the running one.
  */
 export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<Place & { students: number }>(
@@ -147,9 +146,7 @@ export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | u
     { branch, session: session?.id ?? null },
   );
 
-/**
- * All places with students of the branch. In the first days of a year most of them are still in last year's classes.
- */
+/** All places with students of the branch. In the first days of a year most are still in last year's classes. */
 export const allPlacesOf = (caller: Caller, session: AcademicSession | undefined) => [
   ...placesOf(caller, session),
   ...waitingPlacesOf(caller, session),
@@ -177,9 +174,7 @@ export function addMissingGroups(organisation: number) {
   );
 }
 
-/**
- * Adds a section. The first one takes over the students, the chat group and the worksheets that the class had so far.
- */
+/** Adds a section. The first one takes over the students, the chat group and the worksheets of its class. */
 export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: classId }: { id: number }, name: string) =>
   store.transaction(() => {
     const isFirst = !store.one('select 1 from section where class = ? and branch = ?', classId, branch);

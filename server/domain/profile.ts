@@ -35,9 +35,7 @@ const knownPeopleSql = `
   where a.branch = @branch and a.active = 1 and a.role <> '${roles.hidden}'
     and (a.role <> '${roles.student}' or e.account is not null)`;
 
-/**
- * People whose name contains the text: first those whose name begins with it, then those with a later word that does.
- */
+/** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) k where lower(name) like @any escape '\\'
@@ -90,9 +88,7 @@ export const classNameOf = ({ class: classId, section }: Caller) =>
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
   store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
     ?.days ?? '';
-/**
- * Whether a student has gone on from `session` to a later one that has begun. Fees are received in the later one then.
- */
+/** Whether a student has gone on from `session` to a later one that runs now. Fees are received in that one then. */
 export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(

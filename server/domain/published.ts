@@ -10,6 +10,7 @@ export interface Site {
   branch: number;
   organisation: number;
   name: string;
+  /** 1 when the institute has a logo. */
   logo: number;
   /** The name of the branch, or empty when the institute has no other one. */
   place: string;

@@ -26,13 +26,12 @@ export const placesOfPupil = (student: number, classId: number) =>
     .map(({ section }) => String(section ?? `c${classId}`));
 
 /**
- * The caller as a pupil of this year's class. While `has` finds nothing there, it is the class of an earlier year if
- * `has` finds something in that: results often come shortly before students are promoted. The office decides whether
- * students may see an earlier session.
+ * The caller as a pupil of this year's class, or of the class before if only that one has results: they often come
+ * shortly before students are promoted. The office decides whether students may see an earlier session.
  */
-export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil) => boolean) {
+export function ownPupil({ account, class: classId }: Caller, hasResults: (pupil: Pupil) => boolean) {
   const pupil = pupilOf(account, classId);
-  if (!pupil || has(pupil)) return pupil;
+  if (!pupil || hasResults(pupil)) return pupil;
   const before = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
      where e.account = ? and e.ended = 0 and y.shown_to_students = 1 and y.starts < (
@@ -41,11 +40,11 @@ export function ownPupil({ account, class: classId }: Caller, has: (pupil: Pupil
     account,
     classId,
   );
-  return before && has(before) ? before : pupil;
+  return before && hasResults(before) ? before : pupil;
 }
 
 /** The caller as a pupil of all courses, since a coaching student can take several. In a school there is one class. */
-export function ownPupils(caller: Caller, has: (pupil: Pupil) => boolean): Pupil[] {
+export function ownPupils(caller: Caller, hasResults: (pupil: Pupil) => boolean): Pupil[] {
   if (caller.type === 'C') {
     return store.all<Pupil>(
       `select account id, class, min(section) section from belongs
@@ -53,6 +52,6 @@ export function ownPupils(caller: Caller, has: (pupil: Pupil) => boolean): Pupil
       caller.account,
     );
   }
-  const pupil = ownPupil(caller, has);
+  const pupil = ownPupil(caller, hasResults);
   return pupil ? [pupil] : [];
 }

@@ -10,7 +10,7 @@ import { takeTeachersAlong } from './chat-members.ts';
 import type { AcademicSession } from './classes.ts';
 import { dayLength } from './clock.ts';
 import { copyClassFees } from './fees.ts';
-import { duplicate, isTaken } from './names.ts';
+import { duplicate, isNameTaken } from './names.ts';
 import { addMissingGroups } from './places.ts';
 import { invalid } from './refusals.ts';
 
@@ -25,7 +25,7 @@ export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span,
   if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * dayLength) return tooLong;
-  if (isTaken('academic_session', name, { branch: head }, exceptId)) return duplicate;
+  if (isNameTaken('academic_session', name, { branch: head }, exceptId)) return duplicate;
   const other = store.one(
     'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',
     head,
@@ -122,7 +122,7 @@ export const listedSessions = ({ head }: Caller) =>
   );
 /** The letters that the table stores for sessions that are switched on, and for those that wait. */
 const statusLetters = { open: 'P', waiting: 'W' } as const;
-export const openSession = ({ id }: AcademicSession, isOpen: boolean) =>
+export const switchSession = ({ id }: AcademicSession, isOpen: boolean) =>
   store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
 /** Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. */
 export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>

@@ -17,7 +17,7 @@ import {
 import { keepFolders } from '../domain/drive.ts';
 import { reapplyFile } from '../domain/institutes.ts';
 import { announceClassChange } from '../domain/moves.ts';
-import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
+import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import { invalid, noSession } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -26,7 +26,7 @@ import { serve } from '../remoting.ts';
 /* Shared by classes and courses. */
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
-  if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
+  if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
   keepFolders({ id });
   rename('class', id, name);
   reapplyFile(caller.organisation);
@@ -40,14 +40,14 @@ function remove(caller: Caller, table: 'class' | 'section', id: number, classId:
   return refusal;
 }
 function createSubject(caller: Caller, schoolClass: Class, name: string) {
-  if (isTaken('subject', name, { class: schoolClass.id })) return duplicate;
+  if (isNameTaken('subject', name, { class: schoolClass.id })) return duplicate;
   const id = addSubject(caller, schoolClass, name);
   reapplyFile(caller.organisation);
   return { id };
 }
 const subjectHandlers = {
   renameSubject({ organisation }: Caller, { name, subject }: { name: string; subject: ClassPart }) {
-    if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
+    if (isNameTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
     rename('subject', subject.id, name);
     reapplyFile(organisation);
     return {};
@@ -72,7 +72,7 @@ serve(classService, {
     const position = masterClasses.findIndex(([value]) => value === level);
     if (position < 0) return invalid;
     if (!session) return noSession;
-    if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
+    if (isNameTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
     const id = addClass(caller, session, { name, level, position });
     reapplyFile(organisation);
     announceClassChange(caller, id);
@@ -82,13 +82,13 @@ serve(classService, {
   deleteClass: (caller, { schoolClass: { id } }) => remove(caller, 'class', id, id),
 
   addSection(caller, { name, schoolClass }) {
-    if (isTaken('section', name, { branch: caller.branch, class: schoolClass.id })) return duplicate;
+    if (isNameTaken('section', name, { branch: caller.branch, class: schoolClass.id })) return duplicate;
     const id = addSection(caller, schoolClass, name);
     announceClassChange(caller, schoolClass.id);
     return { id };
   },
   renameSection(caller, { name, section }) {
-    if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
+    if (isNameTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
     rename('section', section.id, name);
     announceClassChange(caller, section.class);
     return {};
@@ -104,7 +104,7 @@ serve(courseService, {
   courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
   addCourse(caller, { name }) {
     const { head, organisation } = caller;
-    if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
+    if (isNameTaken('class', name, { branch: head, academic_session: null })) return duplicate;
     const id = addCourse(caller, name);
     reapplyFile(organisation);
     announceClassChange(caller, id);

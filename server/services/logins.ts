@@ -2,7 +2,7 @@
 import { allPlaces, loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
-import { lastSilentDay, silentIn } from '../domain/logins.ts';
+import { lastSilentDay, silentStudentsIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { allPlacesOf, placeOf } from '../domain/places.ts';
@@ -29,7 +29,7 @@ serve(loginService, {
           last: place.id,
           students: place.students,
           classId: place.class,
-          active: place.students - silentIn(caller, place, since, session).length,
+          active: place.students - silentStudentsIn(caller, place, since, session).length,
           key: opaque('place', place.id),
         })),
       };
@@ -37,7 +37,9 @@ serve(loginService, {
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
     const emptyColumns = { class: null, students: null, classId: null, active: null, key: null };
-    return { rows: silentIn(caller, place, since, session).map(({ name, last }) => ({ ...emptyColumns, name, last })) };
+    return {
+      rows: silentStudentsIn(caller, place, since, session).map(({ name, last }) => ({ ...emptyColumns, name, last })),
+    };
   },
 
   remind(caller, { places: keys, period, text, sms, session }) {
@@ -45,7 +47,9 @@ serve(loginService, {
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>
-      place ? silentIn(caller, place, lastSilentDay(caller, period, sessionOf(caller, place.session)), session) : [],
+      place
+        ? silentStudentsIn(caller, place, lastSilentDay(caller, period, sessionOf(caller, place.session)), session)
+        : [],
     );
     if (!silent.length) return allSignedIn;
     const people = reachAccounts(silent.map(({ account }) => account));

@@ -11,7 +11,7 @@ import {
   isPublished,
   switchCycle,
 } from '../domain/meetings.ts';
-import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
+import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
 import { tellReports } from '../domain/ratings.ts';
 import { noSession, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
@@ -34,11 +34,11 @@ serve(meetingService, {
   cycles: (caller, { session }) => ({ cycles: cyclesIn(caller, session) }),
   addCycle(caller, { name, session }) {
     if (!session) return noSession;
-    if (isTaken('cycle', name, { branch: caller.branch, academic_session: session.id })) return duplicate;
+    if (isNameTaken('cycle', name, { branch: caller.branch, academic_session: session.id })) return duplicate;
     return { id: addCycle(caller, session, name) };
   },
   renameCycle({ branch }, { name, cycle: { id, academic_session } }) {
-    if (isTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
+    if (isNameTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
     rename('cycle', id, name);
     return {};
   },

@@ -10,9 +10,9 @@ import {
   addSession,
   changeSession,
   listedSessions,
-  openSession,
   refusalOfSession,
   showSession,
+  switchSession,
 } from '../domain/sessions.ts';
 import { serve } from '../remoting.ts';
 
@@ -48,7 +48,7 @@ serve(sessionService, {
   },
 
   switchSession(caller, { session, value, changed }) {
-    if (value === 'open' || value === 'closed') openSession(session, value === 'open');
+    if (value === 'open' || value === 'closed') switchSession(session, value === 'open');
     else showSession(session, value, changed);
     announceSessions(caller);
     return {};

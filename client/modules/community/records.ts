@@ -134,7 +134,7 @@ export function addTo(feed: Feed, ids: readonly string[]) {
   feed.oldest = postsOf(feed).at(-1)?.key ?? feed.oldest;
 }
 
-/** Puts new posts into the home feed and, where it is open, on their page. */
+/** Adds new posts to the home feed, and to the feeds of their pages if those are open. */
 export function showInFeeds(ids: readonly string[]) {
   addTo(homeFeed, ids);
   for (const feed of pageFeeds) {
@@ -151,8 +151,9 @@ export async function loadOlder(feed: Feed) {
   feed.loading = true;
   const asked = nextNumber();
   const { pages } = feed;
-  const of = WEB && feed.personal ? 'person' : 'pages';
-  const reply = await quietly(community.olderPosts, { anchor, pages, of, each: pages.map(() => of) });
+  const keyType = WEB && feed.personal ? 'person' : 'pages';
+  const call = { anchor, pages, of: keyType, each: pages.map(() => keyType) } as const;
+  const reply = await quietly(community.olderPosts, call);
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;

@@ -98,7 +98,8 @@ const newYearSteps = (): Step[] => [
 export function guide() {
   const { figures, session, waiting, isOffice } = institute;
   if (waiting) return steps('A new school year', newYearSteps());
-  // `figures` is undefined until the home has loaded. A session that is not the current one needs no setting up.
+  // `figures` is undefined until the home has loaded. A head branch without students of its own (`isOffice`) needs no
+  // setting up, nor does a session that is not the current one.
   if (!isAdmin || isOffice || figures?.students !== 0 || session?.current === null) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
 }

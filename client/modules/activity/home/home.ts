@@ -56,7 +56,7 @@ function tabs(): Tab[] {
   const more: Tab = { name: 'more', place: 'tab', label: 'More', view: moreView };
   return [...shown('tab'), ...(shown('more').length ? [more] : [])];
 }
-const openTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
+const currentTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
 /**
  * With large letters the row of tabs can lie so low that the chosen tab's content is below the screen. Below this part
  * of the screen's height, a tap on a tab scrolls the row to the top.
@@ -75,11 +75,32 @@ const tabButton = ({ name, label, open }: Tab) =>
 
 /** The entries of a wide window's menu, in the order that offices are used to. Any other entry follows at the end. */
 const menuOrder: readonly EntryName[] = [
-  ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts'] as const),
-  ...(['ownResults', 'ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions'] as const),
-  ...(['branches', 'courses', 'setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
+  'activity',
+  'profile',
+  'drive',
+  'homework',
+  'slots',
+  'ownLeave',
+  'receipts',
+  'ownResults',
+  'ownMeetings',
+  'suggestionBox',
+  'calendar',
+  'promotion',
+  'sessions',
+  'branches',
+  'courses',
+  'setUp',
+  'notices',
+  'suggestions',
+  'checkIn',
+  'finance',
+  'meetings',
 ];
-const placeInMenu = ({ name }: { name: EntryName }) => menuOrder.indexOf(name) + 1 || menuOrder.length + 1;
+function placeInMenu({ name }: { name: EntryName }) {
+  const index = menuOrder.indexOf(name);
+  return index < 0 ? menuOrder.length : index;
+}
 
 type Named<Entry> = Entry & { name: EntryName };
 function tabInMenu({ name, label, open }: Named<TabEntry>) {
@@ -102,7 +123,7 @@ const actionInMenu = ({ name, label, menu = label, open, entries }: Named<Action
 export const menu = () =>
   [
     ...shown('tab').map(tabInMenu),
-    // The way to the chat stands beside this menu already.
+    // `classWork` only leads to the chat, which a wide window offers beside this menu anyway.
     ...shown('more')
       .filter(({ name }) => name !== 'classWork')
       .map(actionInMenu),
@@ -117,7 +138,7 @@ const refresh = {
  * In a wide window each tab but the first is a page of its own, without the figures and buttons of the home. This is
  * the title of that page, or empty while the home is shown.
  */
-const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
+const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? currentTab().label : '');
 const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
   if (tabPageTitle()) return titleOf(title());
@@ -140,11 +161,11 @@ export const home: Screen = {
   /** Other screens can have changed the figures. A student's home has none. */
   refresh: () => isStudent || refreshInstitute(),
   view() {
-    const open = openTab();
+    const tab = currentTab();
     return html`
       ${tabPageTitle() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
- ${WEB && open.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
-      <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
+ ${WEB && tab.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
+      <div class="tab" role="tabpanel" aria-label=${tab.label}>${tab.view?.()}</div>`;
   },
 };

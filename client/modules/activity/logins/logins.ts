@@ -23,6 +23,7 @@ interface Section {
   key: string;
   name: string;
   students: number;
+  /** How many of the students have signed in during the period. */
   active: number;
 }
 

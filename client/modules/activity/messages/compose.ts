@@ -44,7 +44,7 @@ const choose = (audience: string) =>
       state.place = place;
       return goBack();
     },
-    { title: `Select ${placeNames[audience]}`, whole: audience === 'class' },
+    { title: `Select ${placeNames[audience]}`, wholeClasses: audience === 'class' },
   );
 
 const composer = formScreen({

@@ -9,7 +9,7 @@ import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
-import { saveProved } from './own-number.ts';
+import { saveWithProof } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 
@@ -64,6 +64,7 @@ export const genderName = (code: string | null) => genders.find(({ value }) => v
 interface Details {
   name: string;
   phone: string;
+  /** The second phone number. */
   other: string | null;
   mail: string | null;
   mother: string | null;
@@ -78,7 +79,7 @@ type FieldName = keyof Details;
 const fieldNames = [...detailFields, ...personalFields].map(({ name }) => name);
 
 /** The texts with which the form begins that changes somebody's details. */
-export const entriesOf = (details: Details) =>
+export const formValuesOf = (details: Details) =>
   Object.fromEntries(fieldNames.map(name => [name, details[name] ?? ''])) as Record<FieldName, string>;
 
 /** The ids of a student's place before and after the change. They are equal when the student doesn't move. */
@@ -116,7 +117,7 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
       // The server takes an empty list as a change of all fields, so a mere move names a field of its own.
       changed: changed.join() || 'place',
     });
-  const saved = await saveProved(phone, call);
+  const saved = await saveWithProof(phone, call);
   // The person has changed the number with which this device is signed in.
   if (saved?.number) tell('followNumber', saved.number);
   const changes: Partial<Record<FieldName, string>> = { ...entered, name: `${first} ${last}`.trim() };

@@ -20,7 +20,10 @@ interface PersonWithPhoto {
   name: string;
   photo: string | null;
 }
-/** The photo and name, with buttons that change the photo. `changed` is called with the id of the new file. */
+/**
+ * The photo and name, with buttons that change the photo. `module` is one of `uploadModules`, and `changed` is called
+ * with the id of the new file.
+ */
 export const portrait = (
   { id, name, photo }: PersonWithPhoto,
   module: string,

@@ -52,7 +52,7 @@ const newNumber = { title: 'New number', purpose: 'to sign in with this number f
  * Calls `save`. If the server first wants proof of the number, the person is asked for the one-time password that was
  * sent there, and `save` is called again with it, until the password is right or the person cancels.
  */
-export async function saveProved<T extends object>(
+export async function saveWithProof<T extends object>(
   number: string,
   save: (code?: string) => Promise<T>,
   about: Pick<Question, 'title' | 'purpose'> = newNumber,

@@ -17,7 +17,7 @@ import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { portrait } from './member.ts';
-import { saveProved } from './own-number.ts';
+import { saveWithProof } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 const community = serviceOf(timelineService);
@@ -44,7 +44,7 @@ function factsOf({ name, phone, other, mail, place, number, ...details }: Profil
 async function proveOther(profile: Profile) {
   const call = (code?: string) => server.proveOther({ code });
   const purpose = 'to get your one-time passwords there too';
-  if (await saveProved(profile.other!, call, { title: 'Alt No.', purpose }))
+  if (await saveWithProof(profile.other!, call, { title: 'Alt No.', purpose }))
     state.profile = { ...profile, unproved: null };
 }
 

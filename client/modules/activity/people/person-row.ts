@@ -7,6 +7,7 @@ import { dial, recordRow } from '../../../kit/records.ts';
 interface ListedPerson {
   name: string;
   phone: string;
+  /** The second phone number. */
   other?: string | null;
   mail?: string | null;
   photo?: string | null;

@@ -66,7 +66,7 @@ function classesOf(sections: readonly Place[]) {
 
 interface Choice {
   /** Offers whole classes instead of their sections. */
-  whole?: boolean;
+  wholeClasses?: boolean;
   /** Also offers last year's classes in which students still wait to be promoted. */
   withEarlier?: boolean;
   /** With "all", a coaching institute also offers batches that are over and never had students. */
@@ -78,7 +78,13 @@ interface Choice {
 /** Lists the places, and calls `open` with the chosen one and with the screen of the list. */
 export async function choosePlace(
   open: (place: Place, list: Screen) => unknown,
-  { whole = false, withEarlier = false, list = 'used', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
+  {
+    wholeClasses: whole = false,
+    withEarlier = false,
+    list = 'used',
+    title = isSchool ? 'Classes' : 'Courses',
+    purpose,
+  }: Choice = {},
 ) {
   const reply = await ask(readPlaces(list), { cover: true });
   if (!reply) return;

@@ -16,10 +16,10 @@ import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { feeBlock, profileLinks } from './profile-links.ts';
 import { showRemarks } from './remarks.ts';
-import { type Known, readStudent, type Student } from './student.ts';
+import { readStudent, type Student, type StudentProfile } from './student.ts';
 
 function personalDetails(
-  { student, students: [details], relatives }: Known,
+  { student, students: [details], relatives }: StudentProfile,
   full: boolean,
   show: (student: Student) => unknown,
 ) {
@@ -33,7 +33,7 @@ function personalDetails(
     )}</div>
     ${full ? html`${moreFacts(details)}${siblings(relatives, show)}` : ''}`;
 }
-const moreFacts = ({ registration, gender, bloodGroup, birth, address }: Known['students'][number]) =>
+const moreFacts = ({ registration, gender, bloodGroup, birth, address }: StudentProfile['students'][number]) =>
   facts({
     'Registration ID': registration,
     Gender: genderName(gender),
@@ -47,7 +47,7 @@ const siblings = (relatives: readonly Student[], show: (student: Student) => unk
         sibling => html`<button class="chip" @click=${() => show(sibling)}>${sibling.name}</button>`,
       )}</div>`
     : '';
-function attendance({ attendance: days }: Known) {
+function attendance({ attendance: days }: StudentProfile) {
   const starts = institute.session?.starts;
   const lastDay = starts && lastAbsence(days, starts, schoolDay());
   const percentage = presencePercentage(days, roles.student);
@@ -61,7 +61,7 @@ function attendance({ attendance: days }: Known) {
 /** `beforeOpening` is called once the profile has loaded, so that a screen can close that the profile replaces. */
 export async function openProfile(student: Student, beforeOpening?: () => void) {
   const state = store({ full: false });
-  const reading = createReading<Known>();
+  const reading = createReading<StudentProfile>();
   /** Loads the profile into this screen, also that of a sibling later on: "Full Details" stay open then. */
   const show = (student: Student) => reading.read(() => readStudent(student));
   if (!(await show(student))) return;

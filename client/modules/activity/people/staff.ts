@@ -20,7 +20,7 @@ import {
   bloodGroup,
   dateOfBirth,
   detailFields,
-  entriesOf,
+  formValuesOf,
   genders,
   mailField,
   nameField,
@@ -63,9 +63,9 @@ export async function showStaff() {
 }
 
 /** What the server tells about a colleague beside the row in the list. */
-type Known = ReplyOf<typeof peopleService, 'details'>;
+type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
-function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Screen {
+function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {
   const { id } = colleague;
   const current = staff.follow(colleague);
   const isHere = () => worksHere(current());
@@ -84,7 +84,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
 
   // The details of people who have left can be read but not changed.
   const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isHere() })));
-  form.begin(`colleague ${id}`, entriesOf(colleague));
+  form.begin(`colleague ${id}`, formValuesOf(colleague));
   const details = formScreen({
     title: '',
     form,
@@ -111,13 +111,13 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: Known): Sc
   return screen;
 }
 async function openColleague(colleague: Colleague) {
-  const known = await ask(server.details({ role: roles.staff, member: colleague.id }), { cover: true });
-  if (!known) return;
+  const reply = await ask(server.details({ role: roles.staff, member: colleague.id }), { cover: true });
+  if (!reply) return;
   staff.markOpened(colleague);
-  go(colleagueScreen(colleague, known), colleague.id);
+  go(colleagueScreen(colleague, reply), colleague.id);
 }
 
-const newcomer = createForm([
+const newColleagueForm = createForm([
   nameField,
   { ...phoneField, label: 'Number', placeholder: 'Mobile' },
   otherPhoneField,
@@ -126,18 +126,18 @@ const newcomer = createForm([
   { ...dateOfBirth, when: () => isSchool },
   { ...bloodGroup, when: () => isSchool },
 ]);
-newcomer.begin('colleague');
+newColleagueForm.begin('colleague');
 function addColleague() {
   let added: Colleague | undefined;
   go(
     formScreen({
       title: 'Staff Details',
-      form: newcomer,
+      form: newColleagueForm,
       closesAfterSave: true,
       keepsDraft: true,
       async save({ name, phone, other, ...entered }) {
         const phones = joinPhones(phone, other);
-        const call = server.addColleague({ ...splitName(name), ...entered, phones }, newcomer);
+        const call = server.addColleague({ ...splitName(name), ...entered, phones }, newColleagueForm);
         const saved = await ask(call, { done: texts.added, failed: staff.refresh });
         if (!saved) return false;
         added = {

@@ -23,5 +23,5 @@ export async function readStudent(student: Student) {
   const known = await ask(call, { cover: true });
   return known && { ...known, student };
 }
-/** A student with all that the profile shows. */
-export type Known = NonNullable<Awaited<ReturnType<typeof readStudent>>>;
+/** A student with all that the profile shows. The list `students` has the details of this one student. */
+export type StudentProfile = NonNullable<Awaited<ReturnType<typeof readStudent>>>;

@@ -16,7 +16,7 @@ import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { enrolmentsOf } from '../batches/enrolments.ts';
 import { may } from '../institute.ts';
-import { detailFields, entriesOf, personalFields, saveDetails } from './details.ts';
+import { detailFields, formValuesOf, personalFields, saveDetails } from './details.ts';
 import { documentsOf } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
@@ -66,9 +66,9 @@ async function openPlace(place: Place) {
 }
 
 /** What the server tells about a student beside the row in the list. */
-type Known = ReplyOf<typeof peopleService, 'details'>;
+type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
-function studentScreen(student: Student, { documents, enrolments }: Known) {
+function studentScreen(student: Student, { documents, enrolments }: StoredDetails) {
   const { id } = student;
   const current = students.follow(student);
   const form = createForm([
@@ -90,7 +90,7 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
     },
     ...personalFields,
   ]);
-  form.begin(`student ${id}`, { ...entriesOf(student), place: student.place });
+  form.begin(`student ${id}`, { ...formValuesOf(student), place: student.place });
   const reasonForm = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
   reasonForm.begin(`termination ${id}`);
 
@@ -145,10 +145,10 @@ function studentScreen(student: Student, { documents, enrolments }: Known) {
   });
 }
 async function openStudent(student: Student) {
-  const known = await ask(server.details({ role: roles.student, member: student.id }), { cover: true });
-  if (!known) return;
+  const reply = await ask(server.details({ role: roles.student, member: student.id }), { cover: true });
+  if (!reply) return;
   students.markOpened(student);
-  go(studentScreen(student, known), student.id);
+  go(studentScreen(student, reply), student.id);
 }
 /** Opens a student who has just been admitted to a batch. */
 export async function openNew(id: string, place: string) {

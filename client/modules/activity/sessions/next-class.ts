@@ -29,19 +29,27 @@ const placeName = ({ className, name }: Place) => [className, name].filter(Boole
 
 interface Choice {
   /** The ids of the sessions that were chosen under "From" and "To". */
-  source: string;
-  target: string;
-  /** The places of the source session with students who have to go on. Undefined until a session was chosen. */
-  from: Place[] | undefined;
-  /** All places of the target session. */
-  to: Place[];
-  /** The id of the place that the students go to, by the id of the place that they come from. */
-  targets: Record<string, string>;
+  fromSession: string;
+  toSession: string;
+  /** The places of the first session that still have students to promote. Undefined until a session was chosen. */
+  fromPlaces: Place[] | undefined;
+  /** All places of the second session. */
+  toPlaces: Place[];
+  /** The id of the place that students go to, by the id of the place that they come from. */
+  newPlaces: Record<string, string>;
 }
+
+const emptyChoice = (fromSession: string): Choice => ({
+  fromSession,
+  toSession: '',
+  fromPlaces: undefined,
+  toPlaces: [],
+  newPlaces: {},
+});
 
 async function loadWaiting(choice: Choice, session: string) {
   const places = session && (await loadPlaces(session));
-  if (places && choice.source === session) choice.from = places.filter(({ promoted }) => !promoted);
+  if (places && choice.fromSession === session) choice.fromPlaces = places.filter(({ promoted }) => !promoted);
 }
 
 const firstDayOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
@@ -55,7 +63,7 @@ function createChoiceForm(choice: Choice) {
       options: () => optionsOf(institute.sessions),
       async changed(session) {
         form.fill({ to: '' });
-        Object.assign(choice, { source: session, target: '', from: undefined, to: [], targets: {} });
+        Object.assign(choice, emptyChoice(session));
         await loadWaiting(choice, session);
       },
     },
@@ -63,16 +71,16 @@ function createChoiceForm(choice: Choice) {
       name: 'to',
       label: 'To',
       kind: 'select',
-      options: () => optionsOf(sessionsAfter(choice.source)),
+      options: () => optionsOf(sessionsAfter(choice.fromSession)),
       async changed(session) {
-        Object.assign(choice, { target: session, to: [], targets: {} });
+        Object.assign(choice, { toSession: session, toPlaces: [], newPlaces: {} });
         if (!session) return;
-        if (!choice.source) {
+        if (!choice.fromSession) {
           form.fill({ to: '' });
           return form.showProblem('from', 'Please select From session first');
         }
         const places = (await loadPlaces(session)) ?? [];
-        if (choice.target === session) choice.to = places;
+        if (choice.toSession === session) choice.toPlaces = places;
       },
     },
     {
@@ -87,25 +95,25 @@ function createChoiceForm(choice: Choice) {
 }
 
 /** A step in the question before it is done, such as "30 students of 7 - B to 8 - B". */
-const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${placeName(from)} to ${placeName(to)}`;
-const stepsOf = ({ from = [], to: places, targets }: Choice) =>
-  from.flatMap((from): Step[] => {
-    const to = places.find(({ id }) => id === targets[from.id]);
+const stepText = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${placeName(from)} to ${placeName(to)}`;
+const stepsOf = ({ fromPlaces = [], toPlaces, newPlaces }: Choice) =>
+  fromPlaces.flatMap((from): Step[] => {
+    const to = toPlaces.find(({ id }) => id === newPlaces[from.id]);
     return to ? [{ from, to }] : [];
   });
 async function promote(choice: Choice, charges: boolean) {
   const steps = stepsOf(choice);
   if (!steps.length) return say('Nothing to save');
-  if (!(await showConfirm(`Promote ${steps.map(inWords).join(', ')} ?`))) return;
+  if (!(await showConfirm(`Promote ${steps.map(stepText).join(', ')} ?`))) return;
   const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
     fromClass: steps.map(({ from }) => from.classId),
     to: steps.map(({ to }) => to.id),
     toClass: steps.map(({ to }) => to.classId),
-    target: choice.target,
+    target: choice.toSession,
     charges,
   });
-  if (await ask(call, { done: 'Promoted Successfully' })) choice.targets = {};
+  if (await ask(call, { done: 'Promoted Successfully' })) choice.newPlaces = {};
 }
 
 const placeRow = (choice: Choice, place: Place) => html`<li>
@@ -113,36 +121,36 @@ const placeRow = (choice: Choice, place: Place) => html`<li>
     ${icon('next')}
     ${select({
       label: `To, for ${placeName(place)}`,
-      options: choice.to.map(to => ({ value: to.id, label: placeName(to) })),
-      chosen: choice.targets[place.id],
+      options: choice.toPlaces.map(to => ({ value: to.id, label: placeName(to) })),
+      chosen: choice.newPlaces[place.id],
       choose(to) {
-        choice.targets = { ...choice.targets, [place.id]: to };
+        choice.newPlaces = { ...choice.newPlaces, [place.id]: to };
       },
       empty: 'Select',
-      locked: !choice.to.length,
+      locked: !choice.toPlaces.length,
     })}</li>`;
 
 export function promoteStudents() {
-  const choice = store<Choice>({ source: '', target: '', from: undefined, to: [], targets: {} });
+  const choice = store(emptyChoice(''));
   const form = createChoiceForm(choice);
   go({
     title: 'Promote Students',
     look: 'next-class',
     full: true,
     purpose: () =>
-      choice.source && !sessionsAfter(choice.source).length
+      choice.fromSession && !sessionsAfter(choice.fromSession).length
         ? 'No session follows this one yet: add it first'
         : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Students whom a colleague has promoted meanwhile are no longer offered.
-    refresh: () => loadWaiting(choice, choice.source),
+    refresh: () => loadWaiting(choice, choice.fromSession),
     mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${
-      choice.from?.length
-        ? html`<ul aria-label="Sections">${choice.from.map(place => placeRow(choice, place))}</ul>`
-        : choice.from && noRows('people', { text: 'Nobody is left to promote' })
+      choice.fromPlaces?.length
+        ? html`<ul aria-label="Sections">${choice.fromPlaces.map(place => placeRow(choice, place))}</ul>`
+        : choice.fromPlaces && noRows('people', { text: 'Nobody is left to promote' })
     }
     ${form.fields(['charges'])}</div>`,
   });

@@ -25,7 +25,7 @@ const sessions = createRecords<Session>();
 const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
 /** The form that changes a session. Without one, it adds a new session. */
-const formOf = (session?: Session) =>
+const sessionForm = (session?: Session) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
     { name: 'starts', label: 'From', kind: 'date', rule: required },
@@ -53,7 +53,7 @@ const formOf = (session?: Session) =>
   ]);
 
 function editSession(session?: Session) {
-  const form = formOf(session);
+  const form = sessionForm(session);
   if (session) {
     const { id, name, starts, ends } = session;
     form.begin(`session ${id}`, { name, starts, ends });
