@@ -78,9 +78,9 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
   return subjects
     .split(',')
     .filter(Boolean)
-    .map((text, at): ResultSubject => {
+    .map((text, index): ResultSubject => {
       const [mark = String(noMark), name = '', graded, id = '', type] = text.split(':');
-      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', type };
+      return { id, name, mark, graded: graded === 'Y', absent: flags[index] === 'Y', type };
     });
 }
 

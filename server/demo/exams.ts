@@ -39,13 +39,13 @@ function addPaper(exam: number, paper: string) {
   let section = 0;
   let stem = 0;
   for (const line of paper.trim().split('\n')) {
-    const [, sign, marks, rest = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
+    const [, sign, marks, words = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
     if (sign === '# ') {
-      const [name = '', remark = ''] = rest.split(': ');
+      const [name = '', remark = ''] = words.split(': ');
       section = addSection(exam, { name, remark, total: 0 });
       continue;
     }
-    const [text = '', ...options] = rest.split(' | ');
+    const [text = '', ...options] = words.split(' | ');
     const correct = options.findIndex(option => option.startsWith('*'));
     const id = addQuestion({
       exam,

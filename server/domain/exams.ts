@@ -42,8 +42,10 @@ export interface Exam extends ExamFields {
 const stateLetters = { draft: 'D', published: 'P' } as const;
 export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
 
+/** Whether "exam e" is published and the student sits it. */
 const sitsSql = `e.state = 'P' and exists (
   select 1 from exam_part p join exam_sitter t on t.part = p.id where p.exam = e.id and t.account = :account)`;
+/** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
 const writesSql = `(:all or e.author = :account or exists (
   select 1 from exam_part p join subject_author w on w.learning_subject = p.learning_subject
   where p.exam = e.id and w.account = :account))`;

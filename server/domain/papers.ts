@@ -35,9 +35,9 @@ export const hasOptions = ({ type }: Pick<ExamQuestion, 'type'>) => type === typ
 const finderInDrafts =
   <Row extends { exam: number }>(kind: string, table: string) =>
   (caller: Caller, key: string) => {
-    const found = store.one<Row>(`select * from ${table} where id = ?`, reveal(kind, key));
-    const exam = found && examById(caller, found.exam);
-    return exam && isDraftOf(caller, exam) ? found : undefined;
+    const row = store.one<Row>(`select * from ${table} where id = ?`, reveal(kind, key));
+    const exam = row && examById(caller, row.exam);
+    return exam && isDraftOf(caller, exam) ? row : undefined;
   };
 export const sectionByKey = finderInDrafts<ExamSection>('exam section', 'exam_section');
 export const questionByKey = finderInDrafts<ExamQuestion>('exam question', 'exam_question');

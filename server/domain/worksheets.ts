@@ -26,9 +26,9 @@ export interface Worksheet {
 }
 /** A worksheet with the group of its class. Undefined if the caller doesn't belong to that group. */
 export function worksheetOf(caller: Caller, id: string) {
-  const found = store.one<Worksheet>('select * from worksheet where id = ? and branch = ?', id, caller.branch);
-  const group = found && classGroupOf(caller, placeIdOf(found));
-  return group && { ...found, group };
+  const worksheet = store.one<Worksheet>('select * from worksheet where id = ? and branch = ?', id, caller.branch);
+  const group = worksheet && classGroupOf(caller, placeIdOf(worksheet));
+  return group && { ...worksheet, group };
 }
 
 /** A student sees a worksheet until the teacher takes it back or the student has handed it in. */
@@ -126,8 +126,8 @@ export interface Submission {
 const submissionsSql = `select s.id, s.account, s.rounds, s.picture, w.code, w.id worksheet
   from worksheet_submission s join worksheet w on w.id = s.worksheet`;
 export function submissionOf(caller: Caller, id: string) {
-  const found = store.one<Submission & { worksheet: number }>(`${submissionsSql} where s.id = ?`, id);
-  return found && worksheetOf(caller, String(found.worksheet)) ? found : undefined;
+  const submission = store.one<Submission & { worksheet: number }>(`${submissionsSql} where s.id = ?`, id);
+  return submission && worksheetOf(caller, String(submission.worksheet)) ? submission : undefined;
 }
 /** The students of the class, each with the work that the student has handed in. */
 export function standingOf({ id, group }: { id: number; group: Group }) {

@@ -59,12 +59,12 @@ export function openOptions(exam: ExamRow, list: List) {
   // If the exam is then published again with the same message, the students are to be told once more. With `takesBack`
   // that call counts as a new one, not as a repetition.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
-  const setResults = () => exams.publishResults({ published: !results, exam: key });
-  const setRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
-  const hideMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
+  const toggleResults = () => exams.publishResults({ published: !results, exam: key });
+  const toggleRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
+  const toggleMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
   const resultsItem = results
-    ? confirmedItem('Unpublish Result', setResults)
-    : confirmedItem('Publish Result', setResults, { confirm: isRunning ? areYouSureWhileRunning : areYouSure });
+    ? confirmedItem('Unpublish Result', toggleResults)
+    : confirmedItem('Publish Result', toggleResults, { confirm: isRunning ? areYouSureWhileRunning : areYouSure });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
@@ -83,9 +83,9 @@ export function openOptions(exam: ExamRow, list: List) {
       !isDraft && publishes && confirmedItem('UnPublish', takeBack),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
       !isDraft && publishes && resultsItem,
-      !isDraft && publishes && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', setRechecks),
+      !isDraft && publishes && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks),
       !isDraft && { label: 'Notify', ...notify },
-      mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
+      mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', toggleMarks),
       mayChange &&
         writes &&
         !exam.locked && {
@@ -127,8 +127,8 @@ const facts = createForm([
   { name: 'code', label: 'Exam Code', kind: 'fixed' },
 ]);
 async function showInfo(exam: ExamRow) {
-  const [found] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
-  if (!found) return;
-  facts.fill({ ...found, created: dateText(found.created), code: exam.id });
+  const [details] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
+  if (!details) return;
+  facts.fill({ ...details, created: dateText(details.created), code: exam.id });
   go(formScreen({ title: titleOf(exam), form: facts, keepsDraft: true, save: async () => true, actions: () => [] }));
 }

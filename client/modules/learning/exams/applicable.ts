@@ -17,7 +17,7 @@ interface Choice {
   sections: readonly Section[];
   students: readonly Student[];
   /** The ids of the chosen sections. */
-  picked: ReadonlySet<string>;
+  chosenSectionIds: ReadonlySet<string>;
   /** The keys of the students whose boxes are ticked. */
   ticked: ReadonlySet<string>;
   /** The keys of the students who sit the exam according to the server. */
@@ -41,9 +41,9 @@ const studentsIn = ({ students }: Choice, { id }: Section) => students.filter(({
 
 /** Ticks the students of the chosen sections who match the formula. Ticks that were made by hand are lost. */
 function tickByChoice(choice: Choice) {
-  const { picked, formula, sections } = choice;
+  const { chosenSectionIds, formula, sections } = choice;
   const isInFormula = (_: Student, index: number) => formula === noFormula || isInSet(formula, index);
-  const chosenSections = sections.filter(({ id }) => picked.has(id));
+  const chosenSections = sections.filter(({ id }) => chosenSectionIds.has(id));
   const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(isInFormula));
   choice.ticked = new Set(students.map(({ key }) => key));
 }
@@ -76,16 +76,16 @@ function sectionList(choice: Choice, section: Section) {
     <ul class="list" aria-label="Section ${name}">${students.map(row)}</ul>`;
 }
 function choiceView(choice: Choice) {
-  const { sections, picked, formula, ticked } = choice;
-  const flip = (id: string) => {
-    choice.picked = toggled(picked, id);
+  const { sections, chosenSectionIds, formula, ticked } = choice;
+  const toggleSection = (id: string) => {
+    choice.chosenSectionIds = toggled(chosenSectionIds, id);
     tickByChoice(choice);
   };
   return html`
     <div class="form">
       <div class="field"><span class="label">Applicable Class Section</span><div class="choices">${sections.map(
         ({ id, name }) =>
-          html`<button class="chip" aria-pressed=${picked.has(id)} @click=${() => flip(id)}>${name}</button>`,
+          html`<button class="chip" aria-pressed=${chosenSectionIds.has(id)} @click=${() => toggleSection(id)}>${name}</button>`,
       )}</div></div>
       <label class="field"><span class="label">Select by formula</span>${select({
         options: [{ value: noFormula, label: 'No' }, ...formulas.map(value => ({ value, label: `Set ${value}` }))],
@@ -103,16 +103,23 @@ function choiceView(choice: Choice) {
 export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
   const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
   const sections = sectionsOf(part, schoolClass);
-  async function read() {
+  async function loadStudents() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
     const students = (await ask(call, { cover: true }))?.students;
     return students && { students, saved: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
   }
-  const found = await read();
+  const found = await loadStudents();
   if (!found) return;
   const { students, saved } = found;
-  const picked = new Set(part.sections.split(','));
-  const choice = store<Choice>({ sections, students, picked, saved, ticked: saved, formula: noFormula });
+  const chosenSectionIds = new Set(part.sections.split(','));
+  const choice = store<Choice>({
+    sections,
+    students,
+    chosenSectionIds,
+    saved,
+    ticked: saved,
+    formula: noFormula,
+  });
   async function save() {
     const { ticked } = choice;
     const chosen = sections.flatMap(section => studentsIn(choice, section).filter(({ key }) => ticked.has(key)));
@@ -132,7 +139,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),
     // If the reply to a save was lost, this finds out who is saved, so that only other ticks count as unsaved.
-    refresh: async () => Object.assign(choice, await read()),
+    refresh: async () => Object.assign(choice, await loadStudents()),
     view: () => choiceView(choice),
   });
 }

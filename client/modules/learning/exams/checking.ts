@@ -31,7 +31,7 @@ const createChecking = (exam: ExamRow) => ({
     /** The id of the chosen section, or `allSections`; empty until one is chosen. */
     section: '',
     /** Whether the table shows times instead of scores. */
-    times: false,
+    showsTimes: false,
     /** The keys of students whose devices were freed after the list was loaded. */
     freed: new Set<string>(),
   }),
@@ -47,7 +47,7 @@ function loadSection({ exam, answers, state }: Checking, section: string) {
   });
 }
 
-async function freeDevice(checking: Checking, { key, name }: CheckingRow) {
+async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sitting: key }), { cover: true });
   if (!reply) return;
   const [held] = reply.devices;
@@ -57,30 +57,30 @@ async function freeDevice(checking: Checking, { key, name }: CheckingRow) {
     `Login Time - ${hourText(held.login)}`,
   ];
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await clearDevice(checking, key, 'keep');
+  if (await showConfirm(question)) await freeDevice(checking, key, 'keep');
 }
-async function startAnew(checking: Checking, row: CheckingRow) {
+async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared ? lost : `Start anew: ${name}`, true))) return;
   let isOutdated = false;
-  await clearDevice(checking, key, 'reset', progressText(row), () => {
+  await freeDevice(checking, key, 'reset', progressText(row), () => {
     isOutdated = true;
   });
   // The student has answered since the list was loaded. The teacher is asked again, with the new number of answers.
   const newer =
     isOutdated && (await checking.answers.refresh()) && checking.answers.value?.find(one => one.key === key);
-  if (newer) await startAnew(checking, newer);
+  if (newer) await askToStartAnew(checking, newer);
 }
-async function clearDevice(
+async function freeDevice(
   { state }: Checking,
   key: string,
   answers: 'keep' | 'reset',
   seen = '',
-  outdated = () => {},
+  onOutdated = () => {},
 ) {
   const call = sittings.freeDevice({ sitting: key, answers, seen });
-  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: outdated } }))
+  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: onOutdated } }))
     state.freed = new Set([...state.freed, key]);
 }
 
@@ -95,14 +95,14 @@ function deviceButton(checking: Checking, row: CheckingRow) {
   if (checking.state.freed.has(row.key)) return '';
   if (row.holds) {
     return html`<button class="quiet" aria-label="Clear Device of ${row.name}"
-      @click=${() => freeDevice(checking, row)}>Clear Device</button>`;
+      @click=${() => askToFreeDevice(checking, row)}>Clear Device</button>`;
   }
   const isOver = serverClock.now() >= endOf(checking.exam);
   if (isOver) return '';
-  return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(checking, row)}>Reset</button>`;
+  return html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => askToStartAnew(checking, row)}>Reset</button>`;
 }
 
-function table(checking: Checking, rows: readonly CheckingRow[]) {
+function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
   const { exam, state } = checking;
   const { appeared, average, most, least, best, lowest } = statistics(rows);
   const classOf = (row: CheckingRow) => {
@@ -110,12 +110,12 @@ function table(checking: Checking, rows: readonly CheckingRow[]) {
     if (row === lowest) return 'is-bad';
     return row.answered ? 'has-answered' : 'is-away';
   };
-  const tools = (row: CheckingRow) =>
+  const toolsCell = (row: CheckingRow) =>
     html`<button class="chip" aria-pressed=${row.holds} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
       ${deviceButton(checking, row)}`;
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
-  const who = (row: CheckingRow) =>
+  const nameCell = (row: CheckingRow) =>
     html`<span class=${classOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
       row.late ? html` <small class="tag warn">${row.late} late</small>` : ''
     }`;
@@ -126,15 +126,15 @@ function table(checking: Checking, rows: readonly CheckingRow[]) {
     ${
       rows.length
         ? recordTable(rows, {
-            'Student Name': who,
-            ...(state.times
+            'Student Name': nameCell,
+            ...(state.showsTimes
               ? {
                   'Start Time': row => timeOf(row.started),
                   'End Time': row => timeOf(row.ended),
                   'Total Time': minutesText,
                 }
               : { 'Adm. No': row => row.admission, Checked: row => row.checked, Scored: scoreOf }),
-            '': tools,
+            '': toolsCell,
           })
         : noRows('people', { text: 'No students in this section' })
     }`;
@@ -162,12 +162,12 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         choose: section => loadSection(checking, section),
         empty: state.section ? undefined : 'Select',
       })}</label>
-        ${labelledSwitch('Check Time', state.times, () => {
-          state.times = !state.times;
+        ${labelledSwitch('Check Time', state.showsTimes, () => {
+          state.showsTimes = !state.showsTimes;
         })}</div>
       ${
         state.section
-          ? answers.view(rows => table(checking, rows))
+          ? answers.view(rows => studentTable(checking, rows))
           : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
     // The teacher may have saved marks on the screen of a student's answers, which opens over this one.

@@ -27,7 +27,7 @@ const state = store({
   answer: {} as Answer,
   photos: [] as readonly Attachment[],
   /** The index of the photo on view. */
-  at: 0,
+  photoIndex: 0,
   /** In degrees, clockwise. */
   rotation: 0,
   strokes: [] as readonly Stroke[],
@@ -38,7 +38,7 @@ const state = store({
   kind: 'Highlighter' as Kind,
   brush: { colour: 100, ...brushes.Highlighter } as Brush,
 });
-const current = () => state.photos[state.at]!;
+const currentPhoto = () => state.photos[state.photoIndex]!;
 
 /* The photo is drawn on a canvas. A gallery lets people zoom and move it, except while they draw. */
 let canvas = document.createElement('canvas');
@@ -63,6 +63,7 @@ const rememberStrokes = () => {
  * often touches the photo before the pen does, and may lift while the pen still draws.
  */
 function listenToPointers(surface: HTMLCanvasElement) {
+  /** The strokes without the one that is being drawn. */
   let before: readonly Stroke[] = [];
   /** The finger or pen that draws at present. */
   let pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
@@ -141,19 +142,19 @@ function showCanvas() {
   gallery = viewer;
 }
 async function loadPhoto() {
-  const { id } = current();
+  const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   photo = undefined;
   const answer = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
-  const found = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
-  if (id !== current().id) return;
-  photo = found;
-  if (found) showCanvas();
+  const bitmap = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
+  if (id !== currentPhoto().id) return;
+  photo = bitmap;
+  if (bitmap) showCanvas();
   else say('This picture could not be loaded.');
 }
-/** Opens the photos of an answer, first the one with the index `at`. */
-export function openPhotos(photos: readonly Attachment[], at: number, answer: Answer) {
-  Object.assign(state, { answer, photos, at, isDrawing: false });
+/** Opens the photos of an answer, first the one with the index `photoIndex`. */
+export function openPhotos(photos: readonly Attachment[], photoIndex: number, answer: Answer) {
+  Object.assign(state, { answer, photos, photoIndex, isDrawing: false });
   go(screen);
   void loadPhoto();
 }
@@ -163,7 +164,7 @@ const mayLeave = () => leaveUnsaved(isChanged);
 async function showNeighbour(step: 1 | -1) {
   const { length } = state.photos;
   if (length < 2 || !(await mayLeave())) return;
-  state.at = (state.at + step + length) % length;
+  state.photoIndex = (state.photoIndex + step + length) % length;
   await loadPhoto();
 }
 function rotate(degrees: 90 | 180 | 270) {
@@ -183,9 +184,9 @@ function undo() {
 }
 
 /** Replaces the photo on view with another file. */
-async function showReplacement(id: string, size = current().size) {
-  const { answer, at } = state;
-  state.photos = state.photos.map((one, index) => (index === at ? { ...one, id, size } : one));
+async function showReplacement(id: string, size = currentPhoto().size) {
+  const { answer, photoIndex } = state;
+  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id, size } : one));
   state.isDrawing = false;
   answer.changed(toStoredList(state.photos));
   await loadPhoto();
@@ -193,7 +194,7 @@ async function showReplacement(id: string, size = current().size) {
 /** Uploads the photo with its drawing. Returns the id of the new file, or undefined if that failed. */
 async function send() {
   const { sheet, question } = state.answer;
-  const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: current().id, sheet, question });
+  const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: currentPhoto().id, sheet, question });
   const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
   const reply = await fetch(address, { method: 'POST', credentials: 'include', body }).catch(() => undefined);
   return reply?.ok ? readDrawingReply(await reply.json()) : undefined;
@@ -211,7 +212,7 @@ Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(warning, true))) return;
   const { sheet, question } = state.answer;
-  const reply = await ask(sittings.restorePhoto({ file: current().id, sitting: sheet, question }));
+  const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting: sheet, question }));
   if (reply) await showReplacement(reply.file);
 }
 
@@ -251,7 +252,7 @@ const drawingTools = () => html`
   <button class="main" @click=${save}>Save</button>`;
 
 const screen: Screen = {
-  title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
+  title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.photoIndex + 1}/${state.photos.length}`),
   look: 'drawing',
   full: true,
   hasUnsaved: isChanged,

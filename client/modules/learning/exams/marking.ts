@@ -1,7 +1,7 @@
 /** The answers of one student, which a teacher marks question by question. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { readStoredList } from '../../../../contract/attachments.ts';
+import { type Attachment, readStoredList } from '../../../../contract/attachments.ts';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { isStem, limits, marksScale, numbered, type PaperSection } from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
@@ -37,9 +37,9 @@ interface Sheet {
 }
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
-  const sayWhen = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
+  const sayWhenToCheck = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
   const call = sittings.sheet({ exam: exam.key, student: row.student });
-  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: sayWhen } });
+  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: sayWhenToCheck } });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });
@@ -104,11 +104,12 @@ function remarkField(sheet: Sheet, answer: Answer, label: string) {
 }
 function marksView(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
+  // The remark and the button "Save Marks" appear once the teacher has chosen marks.
   const isMarking = !!remark || !!readDraft(draftOf(answer));
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(
-    one =>
-      html`<button role="radio" aria-checked=${one === marks} @click=${() => writeEntry(sheet, answer, { marks: one })}>${one}</button>`,
+    choice =>
+      html`<button role="radio" aria-checked=${choice === marks} @click=${() => writeEntry(sheet, answer, { marks: choice })}>${choice}</button>`,
   )}</div>
   ${isMarking ? remarkField(sheet, answer, label) : ''}`;
 }
@@ -124,19 +125,13 @@ async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
 function answerView(sheet: Sheet, answer: Answer, label: string) {
   const photos = readStoredList(answer.answerFiles);
   const isGiven = !!answer.answer || photos.length > 0;
+  const words = isGiven ? answer.answer : '–';
+  const photoButton = ({ id, name }: Attachment, index: number) =>
+    html`<li><button aria-label=${name} @click=${() => openDrawing(sheet, answer, index)}>
+      <img src=${previewAddress(id)} alt=""></button></li>`;
   return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>${lateText(answer.late)}
-    ${answer.type === 'options' ? '' : html`<p class="words">${answer.answer || (photos.length ? '' : '–')}</p>`}
-    ${
-      photos.length
-        ? html`<ul class="photos">${photos.map(
-            (
-              { id, name },
-              index,
-            ) => html`<li><button aria-label=${name} @click=${() => openDrawing(sheet, answer, index)}>
-              <img src=${previewAddress(id)} alt=""></button></li>`,
-          )}</ul>`
-        : ''
-    }
+    ${answer.type === 'options' ? '' : html`<p class="words">${words}</p>`}
+    ${photos.length ? html`<ul class="photos">${photos.map(photoButton)}</ul>` : ''}
     ${
       isGiven
         ? html`<button class="quiet" aria-label="Answer Versions of ${label}" @click=${() => openVersions(answer)}>Answer Versions</button>`

@@ -85,8 +85,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       label: 'Options',
       start: emptyOptions,
       when: isObjective,
-      check: () => wrong().problem,
-      focus: () => optionBoxes()[wrong().at]?.focus(),
+      check: () => firstWrongOption().problem,
+      focus: () => optionBoxes()[firstWrongOption().at]?.focus(),
     },
     {
       name: 'correct',
@@ -111,19 +111,20 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     return form.values.type === 'options' && !isShared();
   }
   const options = (): string[] => JSON.parse(form.values.options || emptyOptions);
-  const wrong = () => wrongOption(options(), limits.option, letter);
-  const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
+  const firstWrongOption = () => wrongOption(options(), limits.option, letter);
+  const writeOptions = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
 
   function addOption() {
     const text = form.values.more.trim();
     if (!text) return form.showProblem('more', 'Cannot Be Empty');
-    write([...options(), text]);
+    writeOptions([...options(), text]);
     form.write('more', '');
   }
-  function removeOption(at: number) {
+  function removeOption(removedIndex: number) {
     const correct = Number(form.values.correct);
-    write(options().filter((_, index) => index !== at));
-    if (correct >= at) form.write('correct', correct === at ? noOption : String(correct - 1));
+    writeOptions(options().filter((_, index) => index !== removedIndex));
+    if (correct === removedIndex) form.write('correct', noOption);
+    else if (correct > removedIndex) form.write('correct', String(correct - 1));
   }
   const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
@@ -131,7 +132,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     mark: letter,
     correct: Number(form.values.correct),
     choose: at => form.write('correct', String(at)),
-    write,
+    write: writeOptions,
     remove: removeOption,
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
   })}${form.notes(['options', 'correct', 'more'])}</div>`;

@@ -57,7 +57,7 @@ async function showPaper(key: string) {
 }
 /** Shows the drafts of the month in which a day lies. */
 const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
-const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
+const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
 /** Whether ids that are joined by "," include the one that is chosen in a filter. An empty filter lets all pass. */
 const hasChosen = (list: string, id: string) => !id || list.split(',').includes(id);
@@ -66,8 +66,8 @@ const isShown = (exam: ExamRow) =>
   hasChosen(exam.subjectIds, state.subject) &&
   hasChosen(exam.kind, state.kind);
 
-const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
-const options = (exam: ExamRow) =>
+const openExam = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
+const optionsFor = (exam: ExamRow) =>
   optionsButton(exam.title, () =>
     openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showPaper, showDraft }),
   );
@@ -77,7 +77,7 @@ const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
   return html`${dayLine(exam, records.shown)}
     <li class="record">
-      <button class="row" @click=${() => open(exam)}><span class="text">
+      <button class="row" @click=${() => openExam(exam)}><span class="text">
         <b>${nameOf(exam)}</b>
         <small>${whenText(exam)}</small>
         <small>${classLine(exam.places) || 'No participants yet'}</small>
@@ -86,7 +86,7 @@ const row = (exam: ExamRow) => {
             ? `Applicable for - ${exam.students} Students`
             : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
         }</small></span>${icon('next')}</button>
-      ${options(exam)}</li>`;
+      ${optionsFor(exam)}</li>`;
 };
 const columns = () => ({
   Assessment: nameOf,
@@ -95,7 +95,7 @@ const columns = () => ({
   ...(state.tab === 'Draft'
     ? { Students: ({ students }: ExamRow) => students }
     : { Appeared: ({ appeared }: ExamRow) => appeared, Checked: ({ checked }: ExamRow) => checked }),
-  '': options,
+  '': optionsFor,
 });
 
 /** Splits ids that are joined by ",", and pairs each with its name. */
@@ -144,14 +144,14 @@ const list: Screen = {
   look: 'exams',
   actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
-    ${tabBar(tabs, state.tab, choose)}
+    ${tabBar(tabs, state.tab, openTab)}
     ${periodBar(state.month, month => load({ month }), staffMonths())}
     ${records.rows.length ? filters() : ''}
     ${records.view(row, {
       label: 'Assessments',
       icon: 'worksheet',
       only: isShown,
-      table: WEB && { columns: columns(), open },
+      table: WEB && { columns: columns(), open: openExam },
       none: {
         text: noExamsText(),
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
@@ -160,5 +160,5 @@ const list: Screen = {
 };
 export function showWritten() {
   go(list);
-  return choose('Draft');
+  return openTab('Draft');
 }

@@ -129,8 +129,8 @@ async function refresh(call: (test: string) => Promise<AnswerKey | undefined>) {
   const reply = await call(test.key);
   if (!reply || test !== paper.test) return undefined;
   clock.hear(reply.time, performance.now() - began);
-  const key = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
-  paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.id) ?? null }));
+  const rightAnswers = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
+  paper.questions = paper.questions.map(question => ({ ...question, answer: rightAnswers.get(question.id) ?? null }));
   // If the student has chosen something in the meantime, the phone's choices are newer than the reply.
   if (areAllSent && choices === paper.choices) paper.choices = reply.choices;
   return reply.over;
