@@ -1,5 +1,5 @@
 /**
- * The day or the month that a screen tells of, and the way to others: arrows, the device's calendar, a list of months.
+ * The day or month that a screen shows, and the bar to choose another: with arrows, a calendar or a list of months.
  *
  *   const state = store({ period: dayOf(schoolDay()) });
  *   periodBar(state.period, period => load(period))
@@ -12,34 +12,34 @@ import { icon } from './icons.ts';
 import { settings } from './settings.ts';
 import { typed } from './typed.ts';
 
-/** Both days belong to it; they are the same for a single day. */
+/** A day or a month. It includes both dates, which are equal for a single day. */
 export interface Period {
   from: string;
   to: string;
 }
 export const dayOf = (day: string): Period => ({ from: day, to: day });
-/** The month of a day, or one that lies some months from it. */
+/** The month of a day, or the month that lies so many `months` after it. */
 export function monthOf(day: string, months = 0): Period {
   const [year, month] = day.split('-').map(Number) as [number, number];
   const text = (time: number) => new Date(time).toISOString().slice(0, 10);
   return { from: text(Date.UTC(year, month - 1 + months, 1)), to: text(Date.UTC(year, month + months, 0)) };
 }
 const isOneDay = ({ from, to }: Period) => from === to;
-/** Days follow on days, months on months. */
+/** The next day or month, or the one before. */
 export const shiftPeriod = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
-/** The running month and those before it. */
+/** The current month and the months before it, newest first. */
 export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(schoolDay(), -back));
 export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.month);
 
-/** The control lies unseen over the text that it changes. */
+/** An invisible control over the name of the period. A tap there opens the calendar or the list of months. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
   if (isOneDay(period)) {
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
       @change=${(event: Event) => isDay(typed(event)) && change(dayOf(typed(event)))}>`;
   }
-  // The arrows lead further than the list.
+  // With the arrows people can reach a month that the list does not have.
   const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
   return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(typed(event)))}>${all.map(
     month =>
@@ -47,7 +47,7 @@ function control(period: Period, change: (period: Period) => unknown, months: re
   )}</select>`;
 }
 
-/** `months` are those of the list, where others than the last ones are wanted. */
+/** `months` are those to choose from: the last twelve when they are left out. */
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isOneDay(period) ? 'day' : 'month';
   return html`<div class="period">

@@ -24,7 +24,7 @@ export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let newestReading = 0;
-  /** `changesSoFar()` when the value was asked for: it is old once there are more. */
+  /** The value of `changesSoFar()` when the last reading began. Once that has grown, the value is old. */
   let changesWhenRead = 0;
 
   /** Answers whether the value came. */
@@ -36,7 +36,8 @@ export function createReading<Value>() {
     state.failed = false;
     const value = await next?.();
     if (thisReading !== newestReading) return false;
-    // A save has ended meanwhile, and is on view. This reply may be from before it: the next drawing reads again.
+    // A save has ended during the reading, and the page may show it already. This reply can be older: the next drawing
+    // reads again.
     if (value !== undefined && state.value !== undefined && changesBefore !== changesSoFar()) {
       redraw();
       return true;
@@ -49,7 +50,7 @@ export function createReading<Value>() {
   function refreshIfOld() {
     const isOld = changesWhenRead !== changesSoFar() && source && state.value !== undefined;
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
-    // The screen may read by itself in this moment: then once is enough.
+    // The screen may begin a reading itself at this moment. Then a second one is not needed.
     queueMicrotask(() => {
       if (changesWhenRead !== changesSoFar()) inBackground(refresh);
     });
@@ -59,7 +60,7 @@ export function createReading<Value>() {
       refreshIfOld();
       return state.value;
     },
-    /** For what this page has saved itself: the server need not be asked for it. */
+    /** Shows what this page has saved, without asking the server for it. */
     set value(value) {
       state.value = value;
     },
@@ -73,7 +74,7 @@ export function createReading<Value>() {
     },
     read,
     refresh,
-    /** Reads something else: the old value goes at once. */
+    /** Reads from another source. The old value disappears at once. */
     open(next: Source<Value>) {
       state.value = undefined;
       return read(next);

@@ -1,18 +1,19 @@
 /**
- * A table that reads well on a phone: each record is a block, its first column the title, the others under their names.
+ * A table that reads well on a phone: each record is a block, with its first column as the title.
  *
  *   recordTable(dues, { Name: one => one.name, Due: one => amount(one.due), '': one => html`<button ...>` })
  */
 import { html, nothing } from 'lit-html';
 
-/** Stays in one line, as a date or a name. */
+/** A text that always stays in one line, as a date. */
 export const oneLine = (text: string) => html`<span class="one-line">${text}</span>`;
 
-/** Stands under the others of its column. */
+/** A number, which wide windows align with the other numbers of its column. */
 export const figure = (value: unknown) => html`<span class="figure">${value}</span>`;
 
 type Columns<Row> = Record<string, (row: Row) => unknown>;
-// The roles stay whatever the style sheet makes of the rows.
+// Screen readers need the roles: the style sheet shows the rows as blocks, and browsers would no longer call that a
+// table.
 export function recordTable<Row>(
   rows: readonly Row[],
   columns: Columns<Row>,

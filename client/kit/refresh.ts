@@ -1,4 +1,4 @@
-/** Looking for news in the background: at start, after a push message, and again when a lost connection is back. */
+/** Looks for news in the background: at the start, after a push message, and when a lost connection is back. */
 import { connection } from '../frame/server.ts';
 import { wait } from './draw.ts';
 import { untilOnView } from './focus.ts';
@@ -7,14 +7,14 @@ const firstPauseMs = 2000;
 const longestPauseMs = 60_000;
 
 export interface RefreshOptions {
-  /** Also while another module is on view. */
+  /** Looks for news also while another module is on view. */
   always?: boolean;
 }
 
 /**
- * Makes the function that asks for a refresh. `step` answers whether there may be more, or nothing when its call
- * failed: then it runs again, after longer and longer pauses, until it has an answer. Steps never run side by side; a
- * wish that comes during one makes one more, and ends a pause.
+ * Returns the function that starts a refresh. `step` fetches news and answers whether there may be more. When its call
+ * failed it answers undefined, and runs again after longer and longer pauses. Two steps never run at the same time: a
+ * refresh that is started during one comes after it, without a pause.
  */
 export function refresher(step: () => Promise<boolean | undefined>, { always }: RefreshOptions = {}) {
   let wanted = false;

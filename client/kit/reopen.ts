@@ -1,4 +1,4 @@
-/** After a reload at a desk, lists lead back to the record that was open. */
+/** Opens the record of a list again that was open before a reload of the web edition. */
 import { isOnTop, screenOnTop } from './screens.ts';
 
 /**

@@ -9,7 +9,7 @@ import { tell } from '../frame/shell.ts';
 import { type Link, linksIn } from './links.ts';
 import { settings } from './settings.ts';
 
-/** Links leave the app; others than of the web, mail and phone are dead. */
+/** Opens a tapped link outside the app. */
 function follow(event: Event) {
   const link = (event.target as Element).closest('a');
   if (!link) return;
@@ -18,7 +18,9 @@ function follow(event: Event) {
   if (address) tell('openBrowser', address);
 }
 
-/** A word without https:// is an address only with these endings: a text has many words with a dot between them. */
+/**
+ * An address without "https://" becomes a link only with these endings: texts have many words with just a dot between them.
+ */
 const endings = new Set(
   (
     'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
@@ -26,7 +28,7 @@ const endings = new Set(
   ).split(' '),
 );
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
-/** Of "example.org/notes" it is "org", of "example.org/notes.pdf" it is "pdf". */
+/** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
 const isLive = ({ typed, address, isBare }: Link) =>
   !isBare || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
@@ -43,7 +45,7 @@ function withLinks(text: string) {
   return shown + escapeText(text.slice(end));
 }
 
-/** Texts between tags get their links; what stands in a link already stays. */
+/** Keeps the allowed tags, and turns the addresses between them into links. */
 function toHtml(text: string) {
   if (!/[<&]/.test(text)) return withLinks(text);
   const safe = document.createElement('template');
@@ -60,23 +62,23 @@ function toHtml(text: string) {
   return safe.innerHTML;
 }
 
-const drawn = new Map<string, TemplateResult>();
+const cachedTexts = new Map<string, TemplateResult>();
 /**
- * A text as it was typed, with its links: what looks like a tag was meant to be read. `markup`: tags do what they say,
- * in messages, posts and notices.
+ * Draws a text as it was typed, with its links. People see tags as text, unless `markup` allows them, as in messages,
+ * posts and notices.
  */
 export function richText(text: string, { markup = false } = {}): TemplateResult {
   const key = `${markup}${text}`;
-  let found = drawn.get(key);
+  let found = cachedTexts.get(key);
   if (!found) {
     found = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
-    if (drawn.size > 2000) drawn.clear();
-    drawn.set(key, found);
+    if (cachedTexts.size > 2000) cachedTexts.clear();
+    cachedTexts.set(key, found);
   }
   return found;
 }
 
-/** The text alone, for a line that shows how something begins. */
+/** A text without its tags, for a preview in one line. */
 export function plainText(text: string): string {
   if (!/[<&]/.test(text)) return text;
   const safe = document.createElement('template');

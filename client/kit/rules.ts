@@ -1,10 +1,13 @@
-/** Checks what a field holds by its rule. The first part that fails gives the one message. */
+/** Checks the value of a field by its rule. Of several faults, the first one gives the message. */
 import { isMail, webAddress } from '../../contract/addresses.ts';
 import { isName } from '../../contract/names.ts';
 import type { Rule } from '../../contract/rules.ts';
 import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
 import { texts } from './messages.ts';
 
+/**
+ * By the kind of value: its pattern, and the message for others. With `emptyFails` an empty value is checked as well.
+ */
 const types: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
   lettersAndDigits: { pattern: /^[a-z0-9]+( [a-z0-9]+)*$/i, text: texts.onlyLettersAndDigits },
   money: { pattern: /^[0-9]+(\.[0-9]{1,2})?$/, text: 'Only numbers with up to two decimals allowed' },
@@ -23,7 +26,7 @@ const types: Record<string, { pattern: { test(text: string): boolean }; text: st
   coordinates: { pattern: /-?[0-9]+[.]{0,1}[0-9]*/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
-/** Which side of today a date may be on: before, today, after. */
+/** Whether a date may be before today (-1), today (0) or after today (1). */
 const dates: Record<string, { sides: number[]; text: string }> = {
   past: { sides: [-1], text: texts.onlyPast },
   today: { sides: [0], text: texts.onlyToday },
@@ -31,7 +34,8 @@ const dates: Record<string, { sides: number[]; text: string }> = {
   notPast: { sides: [0, 1], text: texts.notPast },
   day: { sides: [-1, 0, 1], text: texts.noDate },
 };
-const classes: [string, RegExp, string][] = [
+/** The characters that `must` of a rule can ask for, each by one letter. */
+const characterClasses: [letter: string, RegExp, name: string][] = [
   ['1', /\d/, 'Digit'],
   ['a', /[a-z]/, 'Lowercase-Letter'],
   ['A', /[A-Z]/, 'Uppercase-Letter'],
@@ -46,7 +50,7 @@ function checkDate(value: string, type: string) {
   return sides.includes(isToday(date)) ? undefined : text;
 }
 function checkMust(value: string, part: string) {
-  const wanted = classes.filter(([letter]) => part.includes(letter));
+  const wanted = characterClasses.filter(([letter]) => part.includes(letter));
   if (!value || !wanted.length) return undefined;
   if (value.split('\n').some(line => wanted.every(([, pattern]) => pattern.test(line)))) return undefined;
   const names = wanted.map(([, , name]) => name);
@@ -54,11 +58,11 @@ function checkMust(value: string, part: string) {
   return `${texts.mustContain}One ${names.length ? `${names.join(', ')} and ` : ''}${last}`;
 }
 
-/** The message for a value that breaks its rule, or nothing. */
+/** The message for a value that breaks the rule; undefined when the value is right. */
 export function checkRule(value: string, rule: Rule | undefined): string | undefined {
   if (!rule) return undefined;
   const { of = '', least, most = Infinity, must } = rule;
-  // Blanks alone are no content, though they stay as they were typed.
+  // A value of blanks alone counts as empty.
   if (least === 1 && !value.trim()) return texts.empty;
   if (value.length < least) return texts.tooShort + least;
   if (value.length > most) return texts.tooLong + most;

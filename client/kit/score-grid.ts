@@ -1,9 +1,9 @@
 /**
- * Scores of many people, typed on a pad of the screen's own: marks, grades, or ratings under several heads.
+ * A sheet for the scores of many people, with its own keypad: marks, grades, or ratings under several headings.
  *
  *   const grid = createScoreGrid();
  *   grid.fill(students.map(one => ({ id: one.id, name: one.name, cells: [''] })));
- *   grid.view(['Marks'], { digits: 100 })   // grid.state.rows has what was typed
+ *   grid.view(['Marks'], { maximum: 100 })   // grid.state.rows has what was typed
  */
 import './people-sheet.css';
 import './score-grid.css';
@@ -16,19 +16,21 @@ import { room, type SideColumn } from './room.ts';
 import { type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
 
-/** At a desk the first score that is missing is where the person goes on. */
+/** Puts the cursor into the first score of a row, in the table that wide windows show. */
 async function focusCell(row: number) {
   await drawn();
   document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
 }
 
-/** `changed`: the person has typed something. */
+/** `changed` is called after every score that the person has typed. */
 export function createScoreGrid(changed = () => {}) {
   const state = store({
     rows: undefined as readonly ScoreRow[] | undefined,
+    /** The id of the person whose scores are being typed. */
     active: '',
     /** The next digit begins a new number. */
     fresh: true,
+    /** Whether the keypad is open. */
     open: false,
   });
   const rows = () => state.rows ?? [];
@@ -43,7 +45,7 @@ export function createScoreGrid(changed = () => {}) {
     await drawn();
     const row = document.querySelector('.score-list [aria-current]');
     row?.scrollIntoView({ block: 'nearest' });
-    // Whoever types on a keyboard goes along; one who taps the pad stays there.
+    // With a keyboard, the focus moves along to the row. Who taps the keypad keeps the focus there.
     if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
@@ -52,7 +54,7 @@ export function createScoreGrid(changed = () => {}) {
       rows().findIndex(({ id }) => id === state.active),
     );
     const next = rows()[at + by];
-    // Above the first there is nobody: a number that was begun goes on.
+    // "Up" does nothing on the first person, so that a half-typed number goes on.
     return next || by > 0 ? choose(next?.id ?? state.active) : undefined;
   };
 
@@ -68,7 +70,7 @@ export function createScoreGrid(changed = () => {}) {
     const { cells } = active()!;
     const rated = cells.map((cell, column) => (column === at ? key : cell));
     change({ cells: rated });
-    // Who corrects a rating stays with the person.
+    // The next person follows after the last missing rating, but not after a correction.
     return cells.includes('') && !rated.includes('') ? move(1) : undefined;
   }
   function grade(key: string) {
@@ -81,21 +83,20 @@ export function createScoreGrid(changed = () => {}) {
     state.open = true;
     return choose(row.id);
   }
-  /** Whoever has no score yet, or not all of them. */
-  const isWaiting = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
+  const hasMissingScore = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
   const close = () => {
     state.open = false;
   };
   const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
-  /** A keyboard does what the pad does. */
-  const typeOn = (pad: Pad) => (event: KeyboardEvent) => {
+  /** Handles the keys of a keyboard like those of the keypad. */
+  const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
     const { key } = event;
     const moves: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
     const types = () => {
       if (typeof pad === 'string' || !state.open) return undefined;
       if (key === 'Backspace') return () => clear(false);
-      return 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.goesOnAbove) : undefined;
+      return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.goesOnAbove) : undefined;
     };
     const run = moves[key] ?? types();
     if (!run) return;
@@ -104,8 +105,8 @@ export function createScoreGrid(changed = () => {}) {
   };
   function keysOf(pad: Exclude<Pad, string>) {
     if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
-    if ('digits' in pad)
-      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.digits, pad.goesOnAbove))}</div>`;
+    if ('maximum' in pad)
+      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.goesOnAbove))}</div>`;
     return html`<div class="heads">${pad.heads.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
                 <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,
@@ -129,27 +130,27 @@ export function createScoreGrid(changed = () => {}) {
     state,
     fill(rows: readonly ScoreRow[]) {
       Object.assign(state, { rows, active: '', fresh: true, open: false });
-      // Without the pad, "Save" goes from the heading to the foot: who pressed it there with a key keeps a place.
+      // Without the keypad, "Save" moves from the heading to the foot. If it had the focus, the heading gets that.
       void focusHeading();
     },
     close,
-    /** Opens the pad for the first one without a score. */
+    /** Lets the person type the first missing score. */
     begin(pad: Pad) {
-      const first = rows().find(isWaiting);
+      const first = rows().find(hasMissingScore);
       if (WEB && room.isWide) {
         void focusCell(first ? rows().indexOf(first) : 0);
         return;
       }
       if (first && typeof pad !== 'string') void tap(first, pad);
     },
-    /** `beside`: what can be read next to the scores, where there is room. */
-    view(columns: readonly string[], pad: Pad, beside: readonly SideColumn[] = []) {
+    /** Wide windows show the `sideColumns` beside the scores. */
+    view(columns: readonly string[], pad: Pad, sideColumns: readonly SideColumn[] = []) {
       if (!rows().length) return noRowsYet('people', !!state.rows);
       if (WEB && room.isWide && room.drawScores)
-        return room.drawScores({ rows: rows(), columns, pad, write, sideColumns: beside });
-      // The tab key comes to one person; arrow keys lead to the others.
-      const next = active() ?? rows()[0];
-      return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
+        return room.drawScores({ rows: rows(), columns, pad, write, sideColumns });
+      // The Tab key reaches one person. Arrow keys lead to the others.
+      const tabStop = active() ?? rows()[0];
+      return html`<div class="scroll score-list" @keydown=${handleKey(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
             column =>
               html`<th role="columnheader" aria-label=${column}>${columns.length > 1 ? column.slice(0, 2).toUpperCase() : column}</th>`,
@@ -157,7 +158,7 @@ export function createScoreGrid(changed = () => {}) {
           <tbody role="rowgroup">${rows().map(
             (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
               aria-current=${row.id === state.active ? 'true' : nothing}>
-              <th role="rowheader"><button tabindex=${row === next ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
+              <th role="rowheader"><button tabindex=${row === tabStop ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
                 (_, column) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>

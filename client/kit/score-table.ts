@@ -1,18 +1,19 @@
-/** Scores of a whole class at a desk: cells to type in, with the arrows, Tab and Enter leading from one to the next. */
+/** The scores of a whole class in a wide window: cells to type in. Arrows, Tab and Enter lead from one to the next. */
 import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
 import { type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
 
-/** The score that somebody means; nothing when there is no such score. */
+/** The score for a typed text; undefined when there is no such score. */
 function scoreOf(text: string, pad: Exclude<Pad, string>) {
   if (!text) return '';
-  if (!('digits' in pad)) return scoreKeys(pad).find(one => one.toLowerCase() === text.toLowerCase());
-  return /^\d+$/.test(text) && Number(text) <= pad.digits ? String(Number(text)) : undefined;
+  if (!('maximum' in pad)) return scoreKeys(pad).find(one => one.toLowerCase() === text.toLowerCase());
+  return /^\d+$/.test(text) && Number(text) <= pad.maximum ? String(Number(text)) : undefined;
 }
-const rule = (pad: Exclude<Pad, string>) =>
-  'digits' in pad ? `Maximum marks is ${pad.digits}` : `Possible: ${scoreKeys(pad).join(', ')}`;
+/** The message after a text that is no score. */
+const allowedScores = (pad: Exclude<Pad, string>) =>
+  'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
   const shown = scoreText(row, column);
@@ -20,13 +21,13 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
   const take = (value: string) =>
     write(row, { cells: row.cells.map((cell, at) => (at === column ? value : cell)), absent: false });
-  // A grade has several signs: what is no score yet may become one.
+  // A grade can have several letters. Half of it is no score, but gets no message while the person types.
   const type = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const score = scoreOf(input.value.trim(), pad);
     if (score !== undefined) return take(score);
-    if (!('digits' in pad) || !/^\d+$/.test(input.value)) return undefined;
-    say(rule(pad));
+    if (!('maximum' in pad) || !/^\d+$/.test(input.value)) return undefined;
+    say(allowedScores(pad));
     input.value = shown;
   };
   const leave = ({ target }: Event) => {
@@ -38,7 +39,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
       return write(row, { cells: row.cells.map(() => ''), absent: true });
     }
     input.value = shown;
-    say(rule(pad));
+    say(allowedScores(pad));
   };
   return html`<input aria-label="${columns[column]}, ${row.name}" autocomplete="off" .value=${shown}
     @input=${type} @blur=${leave} @focus=${({ target }: Event) => (target as HTMLInputElement).select()}>`;

@@ -1,4 +1,4 @@
-/** Scores of people, and what can be typed as one: the same on the pad of a phone and in the cells at a desk. */
+/** Scores of people, and what can be typed as a score: on a phone's keypad and in the cells of a wide window. */
 
 export interface ScoreRow {
   id: string;
@@ -8,13 +8,16 @@ export interface ScoreRow {
   absent?: boolean;
 }
 /**
- * `digits`: the highest number. Once another digit would lead above it, or above `goesOnAbove`, the next person is on.
- * `grades`: the keys. `heads`: a line of keys from 1 to 5 for each column. A text is said instead.
+ * What can be typed as a score:
+ * - numbers up to `maximum`. The next person follows once another digit would lead above it, or above `goesOnAbove`;
+ * - `grades`, each with a key;
+ * - ratings from 1 to 5 under each of the `heads`;
+ * - nothing, where the pad is a text. A tap on a score then shows that text.
  */
 export type Pad =
-  { digits: number; goesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
+  { maximum: number; goesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
 
-/** What stands in a cell: of somebody who was absent the first one says so. */
+/** The text of a cell. Of an absent person, the first cell says "Abs" and the others are empty. */
 export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
   if (!absent) return cells[column] ?? '';
   return column === 0 ? 'Abs' : '';

@@ -1,4 +1,4 @@
-/** How a screen is drawn, with its heading and its foot, and how a layer over it is. */
+/** Draws a screen with its heading and its foot, and the layers over it. */
 import { html } from 'lit-html';
 import { connection } from '../frame/server.ts';
 import { backButton } from './back-button.ts';
@@ -7,16 +7,14 @@ import { room } from './room.ts';
 import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
 function actionButton({ label, icon: iconName, marked, run }: HeadingAction) {
-  // Where the menu stands beside the screens there is room for words: "Add Route" in place of a plus.
+  // A wide window has room for words: "Add Route" in place of a plus.
   const isInWords = !iconName || (room.hasMenu && iconName === 'plus');
   if (isInWords) return html`<button class="word" @click=${run}>${label}</button>`;
   return html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
         ${icon(iconName)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
-/**
- * A full screen has its actions at the foot, as "Save", the main one last; icons and some others stay in the heading.
- */
+/** Whether an action stands at the foot, as "Save" does on a full screen. Others stand in the heading. */
 const isAtFoot = ({ full }: Screen, { icon, staysInHeading }: HeadingAction) => !!full && !icon && !staysInHeading;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
@@ -31,12 +29,12 @@ function foot(screen: Screen) {
   )}</div>`;
 }
 
-/** A narrow phone has room for so many letters in one line: a longer title gets smaller ones. */
+/** So many letters of a title fit into one line on a narrow phone. A longer title gets smaller letters. */
 const lettersInOneLine = 22;
 export const titleOf = (title: string) =>
   html`<h1 tabindex="-1" class=${title.length > lettersInOneLine ? 'long' : ''}>${title}</h1>`;
 
-/** Stands where a heading has no button, so that the title stays in the middle. */
+/** Fills the place of a missing button in the heading, so that the title keeps its place. */
 const noButton = html`<span class="side"></span>`;
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
@@ -61,7 +59,7 @@ export function screenView(screen: Screen, isFirst: boolean, goBack: () => unkno
   } catch (error) {
     console.error(error);
     const view = () => html`<p class="none" role="alert">This screen could not be shown.</p>`;
-    // Where a screen has a fault, the way back from it stays.
+    // A screen that can't be drawn still has its back button.
     return html`${heading({ title: '', view }, isFirst, goBack)}<div class="body">${view()}</div>`;
   }
 }

@@ -37,7 +37,7 @@ export function go(screen: Screen, record: string | false = false) {
   afterViewChange();
   void focusHeading();
 }
-/** Back to the first screen. */
+/** Closes all screens but the first one, without asking. */
 export function goHome() {
   closeLayers();
   while (stack.length > 1) stack.pop()!.screen.afterLeaving?.();
@@ -45,13 +45,14 @@ export function goHome() {
   afterViewChange();
 }
 
-/** The screen that is asked whether it can be left: once is enough. */
+/** The key of the screen that the person is leaving. It may be asking whether to leave, and must not ask twice. */
 let keyBeingLeft = 0;
-/** The person leaves while something is being saved, and was told what that means. */
-let isLeavingSaves = false;
-/** What was written stays then: it may have to be saved again. */
-export const isLeavingDuringSave = () => isLeavingSaves;
-/** Names of screens that were left during a save, until that is answered. */
+let leavesDuringSave = false;
+/**
+ * Whether the person leaves the screen before a save was answered. Its draft has to stay, because the save may fail.
+ */
+export const isLeavingDuringSave = () => leavesDuringSave;
+/** The titles of screens that the person has left before a save was answered. */
 const unanswered = new Set<string>();
 async function waitForAnswer(screen: Screen) {
   const name = screenTitle(screen);
@@ -59,7 +60,7 @@ async function waitForAnswer(screen: Screen) {
   await abandonedSavesSucceeded();
   unanswered.delete(name);
 }
-/** Names of the screens of which nobody knows yet whether they are saved. */
+/** The titles of all screens with a save that was not answered yet. */
 export const screensSaving = () => [...unanswered, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
 const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
@@ -70,7 +71,10 @@ if (WEB) {
   });
 }
 
-/** One step back, if the screen agrees; false when there is none. What is being saved has its time first. */
+/**
+ * Closes the screen on top, once its saves have ended and if `mayLeave` agrees. Answers false when there is no screen
+ * to go back to.
+ */
 export async function goBack(): Promise<boolean> {
   const { key, screen } = top();
   if (stack.length < 2 || screen.hasNoWayBack) return false;
@@ -79,20 +83,20 @@ export async function goBack(): Promise<boolean> {
   try {
     const saves = await waitForSaves(askWhileSaving);
     if (saves === 'stays' || key !== top().key) return true;
-    isLeavingSaves = saves === 'left';
-    if (isLeavingSaves) void waitForAnswer(screen);
+    leavesDuringSave = saves === 'left';
+    if (leavesDuringSave) void waitForAnswer(screen);
     const mayLeave = (await screen.mayLeave?.()) ?? true;
     if (mayLeave && key === top().key) await closeScreen(screen);
   } finally {
     keyBeingLeft = 0;
-    isLeavingSaves = false;
+    leavesDuringSave = false;
   }
   return true;
 }
 
 /**
- * The way out of a screen whose work is done, with whatever lies over it. Answers false when there is nothing to leave:
- * the back key also works while something is being saved.
+ * Closes a screen whose work is done, and whatever lies over it. Answers false when the screen was closed already: the
+ * person can go back while something is being saved.
  */
 export async function closeScreen(screen: Screen): Promise<boolean> {
   const at = stack.findLastIndex(entry => entry.screen === screen);
@@ -108,7 +112,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   return true;
 }
 
-/** For `mayLeave`: asks before what was written on the screen is given up. */
+/** For the `mayLeave` of a screen: asks before unsaved changes are lost, and answers whether the person leaves. */
 export async function leaveUnsaved(
   isChanged: () => boolean,
   question = 'Leave without saving ?',
@@ -118,7 +122,7 @@ export async function leaveUnsaved(
   return showConfirm(question, 'loses', about);
 }
 
-/** The back key: what is on top goes. With nothing to leave, the page itself is left. */
+/** Handles the back key: closes whatever is on top. On the first screen it leaves the page. */
 export async function handleAppBack() {
   if (shell.closeGallery?.() || cancelOpening()) return;
   const layer = layers.at(-1);
@@ -126,17 +130,14 @@ export async function handleAppBack() {
   if (!(await goBack())) settings.leave();
 }
 
-/**
- * What a save changed is on view once it has ended, also when its reply was lost or the person has left. So is another
- * day.
- */
+/** Reads the records of a screen again when a save has ended, or a new day has begun, since they were read. */
 function refreshIfOutdated(entry: Entry) {
   if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
   entry.changesWhenRead = changesSoFar();
   queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
 }
 
-/** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */
+/** Draws a screen that is on view. A covered one stays in the page as it is, with its scroll position. */
 function entryView(entry: Entry) {
   const { key, screen, slidesBack } = entry;
   const isOpen = key === top().key;

@@ -1,5 +1,5 @@
 /**
- * A screen that finds: the field stands in the place of the title and has the focus.
+ * A screen for a search. The search box stands in place of the title and has the focus.
  *
  *   go(searchScreen({ hint: 'search ...', changed: text => look(text), view: () => results() }))
  */
@@ -9,6 +9,7 @@ import { searchBox } from './search.ts';
 
 interface SearchScreen extends Partial<Screen> {
   hint: string;
+  /** Called with the typed text after every change. */
   changed(text: string): unknown;
   view: Screen['view'];
 }

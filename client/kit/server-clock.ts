@@ -1,40 +1,42 @@
 /**
- * The server's clock on the phone, whatever the phone's own says. The server tells whole seconds, and each time it does
- * the clock comes closer.
+ * Shows the server's time on the phone, whatever the phone's own clock is set to. The server tells its time in whole
+ * seconds. Each time it does, this clock gets more precise.
  */
 import { dayLength } from '../../contract/dates.ts';
 import { serverTime } from './dates.ts';
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   // Until the server has told its time, the device's is the best guess.
-  let moment = device();
-  let from = steady();
-  let fromDevice = device();
+  let timeWhenSet = device();
+  let steadyWhenSet = steady();
+  let deviceWhenSet = device();
   let isHeard = false;
-  // Nobody can set the steady clock. Some phones stop it while they sleep: `strayed` tells that too.
-  const now = () => moment + steady() - from;
+  // People can't change the steady clock, but some phones stop it while they sleep. `strayed` notices that, too.
+  const now = () => timeWhenSet + steady() - steadyWhenSet;
   const set = (time: number) => {
-    moment = time;
-    from = steady();
-    fromDevice = device();
+    timeWhenSet = time;
+    steadyWhenSet = steady();
+    deviceWhenSet = device();
   };
   return {
     now,
     set,
-    /** The server said this in a call that took so many milliseconds. */
+    /** Takes over the time that the server told in a call, which `took` so many milliseconds. */
     hear(text: string, took = 0) {
       const told = serverTime(text).getTime();
+      // The true time lies up to 999 ms and the length of the call after `told`. Within that range the clock stays as
+      // it is.
       set(isHeard ? Math.min(Math.max(now(), told), told + 999 + took) : told);
       isHeard = true;
     },
-    /** The phone slept or its clock was set: time to hear from the server again. */
+    /** Whether the phone has slept or its clock was changed, so that the server must tell its time again. */
     get strayed() {
-      return Math.abs(steady() - from - (device() - fromDevice)) > 1500;
+      return Math.abs(steady() - steadyWhenSet - (device() - deviceWhenSet)) > 1500;
     },
   };
 }
 
-/** "01:29:59", and the days before it when there are any. */
+/** "01:29:59", or "1 days 01:29:59". */
 export function timeLeft(milliseconds: number) {
   const whole = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
   const days = Math.floor(whole / dayLength);

@@ -1,4 +1,4 @@
-/** What differs between the pages that stand on this kit. Each sets its record once, before anything is drawn. */
+/** The kit's settings that differ between pages. Each page sets them once, before anything is drawn. */
 import { tell } from '../frame/shell.ts';
 
 export interface KitSettings {
@@ -6,9 +6,9 @@ export interface KitSettings {
   frame: string;
   /** The page's item in the bottom menu. */
   item: string;
-  /** Texts of the codes that the server and the page's own checks use, beside the common ones. */
+  /** The page's own messages by their codes, beside the messages that all pages have. */
   messages: Record<number, string>;
-  /** A field that fails is told at the field, in the toast, or both. */
+  /** Where the message about a faulty field appears: at the field, in the toast, or both. */
   tellsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;

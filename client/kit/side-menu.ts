@@ -1,39 +1,36 @@
-/**
- * The menu beside a page's screens in a wide window: from the page's own tables it leads where tabs, tiles and lists
- * lead on a phone.
- */
+/** The menu beside the screens in a wide window. It opens everything that tabs, tiles and lists open on a phone. */
 import { html, type TemplateResult } from 'lit-html';
 import { mount, store } from './draw.ts';
 import { goBack, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
-  /** The entry is found by it after a reload. */
+  /** By this name the entry is found again after a reload. */
   name: string;
   label: string;
-  /** Under the label, in small: what there is. */
+  /** A small text under the label. */
   note?: string;
-  /** Without it the label only stands over its entries. */
+  /** Without this function the label is a heading over its entries. */
   open?(): unknown;
-  /** A part of the first screen knows whether it is on view. */
+  /** For an entry that shows a part of the first screen: whether that part is on view. */
   isShown?(): boolean;
-  /** Chosen again, it opens anew. */
+  /** The entry opens anew when it is chosen again. */
   renews?: boolean;
-  /** What else it leads to, under its name. */
+  /** The entries under this one. */
   entries?: readonly MenuEntry[];
 }
 
-/** All entries, each with its way through the menu. */
-const waysOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =>
+/** All entries, each with its path through the menu, as "/fees/dues". */
+const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =>
   all.flatMap(entry => {
-    const way = `${above}/${entry.name}`;
-    return [[way, entry], ...waysOf(entry.entries ?? [], way)];
+    const path = `${above}/${entry.name}`;
+    return [[path, entry], ...pathsOf(entry.entries ?? [], path)];
   });
 
 /** Shows the menu. Answers a function that opens a screen as the entry for it does, so that the entry is marked. */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
-  /** The entry that was chosen, by its way through the menu, and what it led to. */
+  /** `chosen` is the path of the entry that was chosen last, and `screen` what it has opened. */
   const state = store({ chosen: '', busy: false, screen: home });
-  /** Every screen on the way may ask whether it can be left. */
+  /** Goes back to the first screen. Answers false when the person stays on another one, as one with unsaved changes. */
   async function leaveAll() {
     while (!isOnTop(home)) {
       const screen = screenOnTop();
@@ -42,36 +39,41 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
     return true;
   }
-  async function choose(way: string, entry: MenuEntry) {
-    if (isCurrent(way, entry) && isOnTop(state.screen) && !entry.renews) return;
+  async function choose(path: string, entry: MenuEntry) {
+    if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.renews) return;
     if (!(await leaveAll())) return;
-    Object.assign(state, { chosen: way, busy: true });
+    Object.assign(state, { chosen: path, busy: true });
     try {
       await entry.open?.();
     } finally {
       Object.assign(state, { busy: false, screen: screenOnTop() });
     }
   }
-  /** One is always marked: what was opened from the first screen itself belongs to that. */
-  function isCurrent(way: string, { isShown }: MenuEntry) {
+  /**
+   * Whether the entry is marked. One always is: a screen that was opened without the menu belongs to the first screen.
+   */
+  function isCurrent(path: string, { isShown }: MenuEntry) {
     const hasLeftHome = state.busy || !isOnTop(home);
-    if (state.chosen && hasLeftHome) return !isShown && state.chosen === way;
+    if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
     return !!isShown?.();
   }
-  /** Opens what lay over the entry's own screen, as far as it is still there. */
+  /** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
   async function reopen(records: readonly string[]) {
     for (let at = recordsOpen().length; records[at]; at++) {
       await screenOnTop().reopen?.(records[at]!);
       if (recordsOpen()[at] !== records[at]) return;
     }
   }
-  /** A reload leads back to the entry that was on view, as soon as the menu has it, and to the records open there. */
-  const keptUnder = `menu ${name}`;
-  let [wantedEntry, ...records] = sessionStorage.getItem(keptUnder)?.split('\n') ?? [];
+  const storageKey = `menu ${name}`;
+  let [wantedEntry, ...records] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
+  /**
+   * Remembers the marked entry and the records that are open. After a reload it opens them again, as soon as the menu
+   * has the entry.
+   */
   function keepPlace(all: readonly MenuEntry[]) {
     if (!isOnTop(home)) wantedEntry = '';
-    const found = waysOf(all).find(([way, entry]) => (wantedEntry ? way === wantedEntry : isCurrent(way, entry)));
-    if (!wantedEntry) return sessionStorage.setItem(keptUnder, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
+    const found = pathsOf(all).find(([path, entry]) => (wantedEntry ? path === wantedEntry : isCurrent(path, entry)));
+    if (!wantedEntry) return sessionStorage.setItem(storageKey, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
     if (!found) return;
     wantedEntry = '';
     queueMicrotask(async () => {
@@ -81,12 +83,12 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   }
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
-      const way = `${above}/${entry.name}`;
+      const path = `${above}/${entry.name}`;
       return html`<li>${
         entry.open
-          ? html`<button aria-current=${isCurrent(way, entry) ? 'page' : 'false'} @click=${() => choose(way, entry)}>${entry.label}${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`
+          ? html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${() => choose(path, entry)}>${entry.label}${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`
           : html`<h3>${entry.label}</h3>`
-      }${entry.entries?.length ? list(entry.entries, way) : ''}</li>`;
+      }${entry.entries?.length ? list(entry.entries, path) : ''}</li>`;
     })}</ul>`;
 
   const menu = document.createElement('nav');
@@ -94,14 +96,14 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   menu.ariaLabel = name;
   document.body.prepend(menu);
   mount(menu, () => {
-    // What is opened from the first screen itself is no entry's.
+    // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
     if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
     const all = entries();
     keepPlace(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });
   return (open: () => unknown) => {
-    const found = waysOf(entries()).find(([, entry]) => entry.open === open);
+    const found = pathsOf(entries()).find(([, entry]) => entry.open === open);
     return found ? choose(...found) : open();
   };
 }

@@ -1,22 +1,23 @@
-/** What was added comes into sight: in a long list it can lie far below. */
+/** Scrolls to a row that was added: in a long list it can lie far below. */
 import { drawn } from './draw.ts';
 
-let later: MutationObserver | undefined;
-/** Scrolls to a row, or does so when the person comes back to its screen from the form that added it. */
+/** Waits until the person comes back to the screen of the row that was added last. */
+let waitingScroll: MutationObserver | undefined;
+/** Scrolls to a row. While a form covers its screen, this waits until the person comes back. */
 export function bringIntoSight(row: Element) {
-  later?.disconnect();
+  waitingScroll?.disconnect();
   const screen = row.closest('.covered');
   const scroll = () => row.scrollIntoView({ block: 'nearest' });
   if (!screen) return scroll();
-  later = new MutationObserver((_, watch) => {
+  waitingScroll = new MutationObserver((_, watch) => {
     if (screen.matches('.covered')) return;
     watch.disconnect();
     scroll();
   });
-  later.observe(screen, { attributeFilter: ['class'] });
+  waitingScroll.observe(screen, { attributeFilter: ['class'] });
 }
 
-/** The same for whatever a change adds to the lists that are there. */
+/** Runs a change, and scrolls to the last row that it has added to a list. */
 export async function showAdded(change: () => Promise<unknown>) {
   await drawn();
   const before = new Set(document.querySelectorAll('ul, li'));

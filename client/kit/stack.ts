@@ -1,6 +1,6 @@
 /**
- * What is open on the page: its screens, one on top of the other, and the layers over them. `screens.ts` opens and
- * leaves screens, `layers.ts` layers.
+ * The screens that are open on the page, one on top of the other, and the layers over them. `screens.ts` opens and
+ * closes screens, `layers.ts` layers.
  */
 import type { TemplateResult } from 'lit-html';
 import type { IconName } from './icons.ts';
@@ -23,42 +23,41 @@ export interface Screen {
   view(): TemplateResult;
   /** A line under the heading, where the title alone doesn't say what the screen is there for. */
   purpose?: string | (() => string | undefined) | undefined;
-  /** The class of its section: the screen's own styles are nested under it. */
+  /** The CSS class of the screen, under which its own styles are nested. */
   look?: string;
-  /** Takes the whole window: the shell's bottom menu goes while it is on top. */
+  /** The screen takes the whole window: the shell's bottom menu is hidden while it is on top. */
   full?: boolean;
-  /** Stays on view beside what it opens, where there is room for two. */
+  /** The screen stays on view beside the one that it opens, where there is room for two. */
   staysBeside?: boolean;
-  /** Needs the whole width, so no list stays beside this screen. */
+  /** No list stays on view beside this screen. */
   needsWholeWidth?: boolean;
-  /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
+  /** The person can't go back from this screen: it has no back button, and the back key leads to the account list. */
   hasNoWayBack?: boolean;
   /**
    * Buttons right of the title, in place of the shell's menu icon. On a `full` screen those without an icon, as
    * "Save", lie at the foot, the main one last.
    */
   actions?(): HeadingAction[];
-  /** Left of the title of a page's first screen, where the others have their way back. */
+  /** The button left of the title on a page's first screen. Other screens have their back button there. */
   corner?(): HeadingAction | undefined;
-  /** Something in place of the plain title. */
+  /** Drawn in place of the plain title. */
   heading?(): TemplateResult;
-  /** Asked before the screen is left by its back control; false keeps it. */
+  /** Called when the person goes back. The screen stays open when the answer is false. */
   mayLeave?(): boolean | Promise<boolean>;
-  /** What somebody loses who leaves without saving, where the title doesn't say it: "Marks of 7 B". */
+  /** What the person would lose by leaving without a save, as "Marks of 7 B". The title when it is left out. */
   unsavedName?: string;
   /**
-   * Whether something is written here that would be lost with the page: then a browser asks before the page is
-   * closed.
+   * Whether the screen has changes that would be lost with the page. Then the browser asks before it closes the page.
    */
   hasUnsaved?(): boolean;
-  /** Called once the screen was left. */
+  /** Called once the screen is closed. */
   afterLeaving?(): void;
   /**
-   * Reads the screen's records anew, after other screens lay over it or a save has ended, well or badly. What comes
-   * from `reading.ts` is read anew without this.
+   * Reads the screen's records again. Called after a screen over this one was closed, after every save, whether it went
+   * well or not, and on a new day. Values from `createReading` are read again without this.
    */
   refresh?(): unknown;
-  /** After a reload of the web edition: opens the record that was open over this screen, unless that is gone. */
+  /** Called after a reload of the web edition: opens the record that was open over this screen, if it still exists. */
   reopen?: ((record: string) => unknown) | undefined;
 }
 
@@ -68,23 +67,23 @@ export interface Entry {
   screen: Screen;
   /** The record that the screen shows. After a reload the screen below opens it again, by `reopen`. */
   record?: string | false;
-  /** `changesSoFar()` when the screen was read: once there are more, it is read anew. */
+  /** The value of `changesSoFar()` when the screen's records were read. Once that has grown, they are read again. */
   changesWhenRead: number;
-  /** What opened it: the focus goes back there. */
+  /** The button or row that opened the screen. It gets the focus back. */
   openedBy?: Element | null;
   /** The screen over this one was left, so this one slides in from the other side. */
   slidesBack?: boolean;
 }
-/** What lies over the screens. */
+/** Something that lies over the screens, as a question or a menu. */
 export interface Layer {
   key: number;
   label: string;
-  /** Where it lies: a sheet at the bottom, a box in the middle, or the whole window. */
+  /** The place of the layer: a sheet at the bottom, a box in the middle, or the whole window. */
   kind: 'sheet' | 'box' | 'window';
   view(): TemplateResult;
-  /** By the back key, Escape or a tap beside it. */
+  /** Called on the back key, on Escape and on a tap beside the layer. */
   dismiss?(): void;
-  /** A tap beside it does nothing. */
+  /** A tap beside the layer does nothing. */
   ignoresTapsBeside?: boolean;
 }
 
@@ -97,7 +96,7 @@ export const top = () => stack.at(-1)!;
 export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 export const screenTitle = ({ title }: Screen) => (typeof title === 'string' ? title : title());
-/** The record of each screen over the first one; empty where nothing can open it again. */
+/** The record of each screen over the first one; "" for a screen that can't be opened again after a reload. */
 export const recordsOpen = () => stack.slice(1).map(({ record }) => record || '');
 
 /** The list that is on view beside the screen on top, where a window of the web edition has room for both. */

@@ -1,26 +1,31 @@
 /**
- * A tap is meant for what stood there when the finger aimed. Who taps twice, or again because a reply is slow, comes
- * down on the same place: that counts only on the control that the first tap hit, and never on what moved or opened
- * beneath. Who taps elsewhere has looked. The bottom menu and the frames belong to different pages, so all of them
+ * Ignores taps that hit something else than the person aimed at. Who taps twice, or again because a reply is slow, taps
+ * the same place. The second tap counts only on the control that the first one hit, and not on what has moved or opened
+ * there since. A tap on another place always counts. The bottom menu and the frames are different pages, so all pages
  * share one memory of the last tap.
  */
 import { isBack } from './back-button.ts';
 import { drawNow } from './draw.ts';
 
 interface Taps {
-  /** The last tap: as the browser stamps and counts it, when the finger came down, where, and what became of it. */
+  /** The browser's time stamp of the last tap. */
   stamp: number;
+  /** The browser's count of quick taps: 2 for the second one of a double tap. */
   detail: number;
+  /** When the finger of the last tap came down. */
   time: number;
+  /** Where on the device's screen the last tap was. */
   x: number;
   y: number;
+  /** Whether the last tap was ignored. */
   ignored: boolean;
-  /** The control of the last tap that counted, and what that was called: a row's element can pass to the next row. */
+  /** The control of the last tap that counted. */
   on: Element | null;
+  /** The name that this control had then. Its element can show another row by now. */
   name: string | null;
-  /** The finger that is down now. */
+  /** The finger that is down now, and the control under it. */
   finger: { time: number; on: Element | null } | undefined;
-  /** When something else came on view, in whatever page. */
+  /** When something new came on view, in any of the pages. */
   shown: number;
 }
 let taps: Taps = {
@@ -36,28 +41,30 @@ let taps: Taps = {
   shown: 0,
 };
 
-/** Nobody sees something new, understands it and taps it sooner. */
-const aiming = 500;
-/** Whoever goes back several screens taps the same arrow again, and need not look before. */
-const goingBack = 300;
-const sameFinger = 30;
+/** People need at least this long to see something new, understand it and tap it. */
+const aimingMs = 500;
+/** Who goes back by several screens taps the back button again without looking, so it takes taps sooner. */
+const aimingBackMs = 300;
+/** Two taps within this distance are on the same place. */
+const samePlacePixels = 30;
 
+/** Called when something new has come on view. */
 export function noteViewChange() {
   taps.shown = Date.now();
 }
-/** The last tap here was made once more before anything came of the first: what opens now may do so twice. */
+/** Whether the last tap repeats the one before, and nothing new came on view between them: both may open the same. */
 let repeated = false;
 export const isRepeatedTap = () => repeated;
 
-/** A busy phone hears of a tap late: what counts is when the finger came down, not when the page got round to it. */
+/** When the finger came down. On a busy phone the page gets the event later. */
 const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.now() - timeStamp);
 
 const controlAt = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, select, summary, label') ?? target) : null;
 const nameOf = (on: Element | null) => on?.getAttribute('aria-label') ?? null;
 
-/** The first tap may have changed the page, and the browser aimed the second before that was drawn. */
-function standsThere(on: Element | null, { clientX, clientY }: MouseEvent) {
+/** Whether the control still lies under the tap once the changes of the tap before are drawn. */
+function isStillThere(on: Element | null, { clientX, clientY }: MouseEvent) {
   drawNow();
   return controlAt(document.elementFromPoint(clientX, clientY)) === on;
 }
@@ -65,22 +72,23 @@ function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
   const { pointerType } = event as PointerEvent;
   const again =
     event.detail > 1 ||
-    (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < sameFinger);
+    (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels);
   repeated = again && taps.shown < taps.time;
-  // A new screen came while the finger was down: the tap would press what nobody aimed at.
+  // Something new came on view while the finger was down, and the tap would press that.
   if (taps.finger && time < taps.shown && taps.finger.on !== on) return true;
   if (!again) return false;
-  if (!standsThere(on, event)) return true;
+  if (!isStillThere(on, event)) return true;
   if (on === taps.on && nameOf(on) === taps.name) return false;
-  if (isBack(on)) return time - taps.shown < goingBack;
-  return time - Math.max(taps.shown, taps.time) < aiming;
+  if (isBack(on)) return time - taps.shown < aimingBackMs;
+  return time - Math.max(taps.shown, taps.time) < aimingMs;
 }
-function watch(event: MouseEvent) {
+function checkClick(event: MouseEvent) {
   const { detail, timeStamp: stamp, screenX: x, screenY: y } = event;
   const isTouch = (event as PointerEvent).pointerType === 'touch';
-  // A tap on a label is one on its box too. Both halves of a quick double tap can have one stamp as well.
+  // A tap on a label causes a second click, on its box. The taps of a double tap can have the same stamp, but `detail`
+  // grows.
   const isSame = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
-  // Keys press buttons too, and so does what helps people who can't tap: no finger was there.
+  // Keys and assistive software click without a finger. These clicks always count.
   if (!detail || (isTouch && !taps.finger && !isSame)) {
     repeated = false;
     return;
@@ -97,7 +105,7 @@ function watch(event: MouseEvent) {
   event.stopPropagation();
 }
 
-/** `around` is what the page shares with those beside it. */
+/** Starts to check the taps of this page. `around` is the object on which all pages keep the last tap. */
 export function guardTaps(around: object) {
   const shared = around as { taps?: Taps };
   shared.taps ??= taps;
@@ -115,5 +123,5 @@ export function guardTaps(around: object) {
     },
     options,
   );
-  window.addEventListener('click', watch, { capture: true });
+  window.addEventListener('click', checkClick, { capture: true });
 }

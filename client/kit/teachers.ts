@@ -14,7 +14,7 @@ import { go } from './screens.ts';
 const chat = serviceOf(chatService);
 const state = store({ staff: [] as ChatCandidate[] });
 
-/** A person who was added or removed goes to the end of the other list. */
+/** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
   const moved = { ...person, membershipId: membership, membership };
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];

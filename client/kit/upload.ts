@@ -1,5 +1,5 @@
 /**
- * One file for one thing, as a portrait or a document: taken or picked, looked at, then saved.
+ * Uploads a single file, as a portrait or a document. The person takes or picks it, looks at it and saves it.
  *
  *   uploadButtons('photo', { module: 'EMPDP', save: file => ask(server.changePhoto({ file: file.id, id })) })
  */
@@ -15,13 +15,13 @@ import { showOverlay } from './screens.ts';
 export interface Upload {
   /** The upload's module code. */
   module: string;
-  /** What else is asked for: a document's type, say. */
+  /** Further fields under the file, as the type of a document. */
   form?: { fields(): unknown; isValid(): boolean; reset(): void };
-  /** Hears what was picked, before it has arrived. */
+  /** Called with the picked file, before it is uploaded. */
   picked?(file: Attachment): unknown;
-  /** What is said while the file is still on its way. */
+  /** The message when "Save" finds no uploaded file. */
   unready?: string;
-  /** Answers nothing when it was refused: then it stays on view. */
+  /** Answers undefined when the file was refused: then it stays on view. */
   save(file: Attachment, upload: Written): Promise<unknown>;
 }
 
@@ -33,9 +33,9 @@ export async function upload(source: Source, settings: Upload) {
   if (!newest) return;
   form?.reset();
   picked?.(newest);
-  async function keep() {
+  async function saveFile() {
     if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
-    // Of several pictures the last one counts.
+    // Of several pictures the last one is saved.
     const file = composer.files.at(-1);
     if (!file) return say(unready);
     if (form && !form.isValid()) return undefined;
@@ -49,12 +49,12 @@ export async function upload(source: Source, settings: Upload) {
       <div class="answers"><button class="main soft" @click=${() => {
         composer.discard();
         close();
-      }}>Cancel</button><button class="main" @click=${keep}>Save</button></div></div>`,
+      }}>Cancel</button><button class="main" @click=${saveFile}>Save</button></div></div>`,
     { ignoresTapsBeside: true, closed: composer.discard },
   );
 }
 
-/** The two ways to a picture, as buttons; `what` is what it will be. */
+/** The buttons to take a picture and to choose one. `what` is the picture's name for screen readers, as "photo". */
 export const uploadButtons = (what: string, settings: Upload) => html`
   <span class="upload-buttons">
     <button type="button" class="tool" aria-label="Take ${what}" @click=${() => upload('camera', settings)}>${icon('camera')}</button>

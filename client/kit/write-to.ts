@@ -1,4 +1,4 @@
-/** A message to one member of a group, from elsewhere than the chat. */
+/** Sends a chat message to one member of a group, from a screen outside the chat. */
 import { chatService } from '../../contract/services/chat.ts';
 import { device } from '../device/device.ts';
 import { serviceOf } from '../frame/server.ts';

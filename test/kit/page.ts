@@ -381,7 +381,7 @@ const entries: [string, () => unknown][] = [
   ['Names', openNames],
   ['Two lists', openClubs],
   ['Sheet', openSheet],
-  ['Marks', openScores('Marks', marks, ['Marks'], { digits: 100 })],
+  ['Marks', openScores('Marks', marks, ['Marks'], { maximum: 100 })],
   ['Grades', openScores('Grades', grades, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
   ['Ratings', openScores('Ratings', meeting, heads, { heads })],
   ['Search', findSubject],

@@ -54,8 +54,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     pad(subject) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
-      const digits = maximumOf(subject);
-      return { digits, goesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : digits };
+      const maximum = maximumOf(subject);
+      return { maximum, goesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : maximum };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {
