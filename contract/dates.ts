@@ -1,4 +1,4 @@
-/** Days are texts "YYYY-MM-DD" wherever they are kept, sent and compared. */
+/** Days are stored, sent and compared as texts: "2018-04-17". */
 
 /** Whether a text is a day between 1900 and 2199: somebody who types the year 26 into a calendar field gets 0026. */
 export const isDay = (text: string) =>

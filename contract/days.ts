@@ -19,7 +19,9 @@ const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, 
 /** [4, 17] for "2018-04-17". */
 const monthAndDay = (date: string) => [Number(date.slice(5, 7)), Number(date.slice(8, 10))] as const;
 
-/** How many days after `start` a date comes in a leap year that begins on `start`. Both years are ignored. */
+/**
+ * Counts the days from `start` to a date as in a leap year. The years are ignored: from 10 April to 9 April it is 365.
+ */
 function positionInYear(date: string, start: string) {
   const days = dayNumber(...monthAndDay(date)) - dayNumber(...monthAndDay(start));
   return days < 0 ? days + yearLength : days;
@@ -140,9 +142,7 @@ function lengthOfMonth(month: string) {
   return new Date(Date.UTC(year, number, 0)).getUTCDate();
 }
 
-/**
- * What each letter says of a colleague's day: the halves that the colleague was there for, and "late" for a late start.
- */
+/** The halves of the day for which a colleague was there, by the letter of the day, and "late" after a late start. */
 export const staffLetters: Record<string, readonly ('first' | 'second' | 'late')[]> = {
   p: ['first', 'second'],
   P: ['first', 'second', 'late'],

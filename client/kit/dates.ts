@@ -19,10 +19,8 @@ export const isValidDateFormat = (text: string) => /^\d{1,2}\/\d{1,2}\/\d{4}$/.t
 /** Whether a typed date exists in the calendar: "31/04/2018" doesn't. */
 export function isValidDate(text: string) {
   const [date, month, year] = dateNumbers(text);
-  const midnightThen = midnight(text);
-  return (
-    midnightThen.getFullYear() === year && midnightThen.getMonth() === month - 1 && midnightThen.getDate() === date
-  );
+  const parsed = midnight(text);
+  return parsed.getFullYear() === year && parsed.getMonth() === month - 1 && parsed.getDate() === date;
 }
 /** Compares a typed date with today: -1 before today, 0 today, 1 after today. */
 export function isToday(text: string) {
@@ -51,9 +49,7 @@ export const formatDateForJsp = (text: string | null | undefined) => dateText(te
 
 /** Reads a time of the server, "2018-04-17 21:30:00", which is always India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
-/**
- * Writes a moment as "2018-04-17 21:30:00" in a time zone that is some minutes ahead of UTC: by default the device's.
- */
+/** Writes a moment as "2018-04-17 21:30:00", in the time zone that is so many minutes ahead of UTC, or the device's. */
 export const clockText = (time: number, minutesAhead = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutesAhead * 60_000).toISOString().slice(0, 19).replace('T', ' ');
 /** India Standard Time is 330 minutes ahead of UTC. */

@@ -131,14 +131,14 @@ export function removeCharge({ id, account, name }: Charge) {
  * Charges students with the fees of their class. Fees that are paid only once are charged to new students alone. A
  * student who was charged with a fee of this class before is not charged with it again.
  */
-export function chargeForClass(accounts: readonly number[], classId: number, joins: 'admission' | 'new year') {
+export function chargeForClass(accounts: readonly number[], classId: number, occasion: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
     `insert into charge(account, name, day, amount, class_fee)
      select s.id, f.name, :today, f.amount, f.id from class_fee f
        join (select cast(value as integer) id from json_each(:accounts)) s on true
      where f.class = :classId and (f.once = 0 or :isNew = 1) order by f.id
      on conflict do nothing returning account, name, amount`,
-    { today: today(), accounts: JSON.stringify(accounts), classId, isNew: Number(joins === 'admission') },
+    { today: today(), accounts: JSON.stringify(accounts), classId, isNew: Number(occasion === 'admission') },
   );
   tellOfCharges(accounts, charged);
 }

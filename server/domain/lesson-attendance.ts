@@ -6,15 +6,14 @@ import type { Register } from './attendance.ts';
 import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 
-/**
- * "Science 11 - Morning": the name of a batch with that of its course, because two courses can both have a "Morning".
- */
+/** "Science 11 - Morning": a batch is named with its course, because each course can have a batch "Morning". */
 const batchNameSql = "c.name || coalesce(' - ' || b.name, '')";
 const nameOfBatch = (batch: number | null) =>
   store.one<{ name: string }>(
     `select ${batchNameSql} name from section b join class c on c.id = b.class where b.id = ?`,
     batch,
   )!.name;
+/** Whether attendance was taken on any of these days. */
 const isAnyTaken = (days: string) => /[^X]/.test(days);
 
 export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
@@ -26,7 +25,8 @@ export function monthsOfLessons() {
   return { starts: firstDay.toISOString().slice(0, 10), ends: lastDay.toISOString().slice(0, 10) };
 }
 /**
- * What was taken of a student in these months, in each subject of a batch. Who was in several reads in which it was.
+ * A student's attendance of these months in each subject. When the student has the same subject in several batches, its
+ * name includes the batch: "Physics (Science 11 - Morning)".
  */
 export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
@@ -48,8 +48,9 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
 }
 
 /**
- * The last twelve months of each student of a batch in one subject, for its teachers. Who has left another batch of the
- * course brings the days of that one along, but for today: that would read as taken here.
+ * Returns a function that gives a student's attendance of the last twelve months in one subject of a batch. For
+ * students who came from another batch of the course, it includes the days there. Today's letter of the other batch is
+ * left out, because the sheet would show today's attendance as taken.
  */
 export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
@@ -65,8 +66,8 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const daysIn = (year: number, account: number) => daysByYear.get(`${account}-${year}`) ?? null;
   for (const { account, isHere, year, days } of rows) {
     const { starts } = yearOfLessons(String(year));
-    const all = isHere ? days : withEarlierDays(daysIn(year, account), days, starts, today());
-    daysByYear.set(`${account}-${year}`, all);
+    const combined = isHere ? days : withEarlierDays(daysIn(year, account), days, starts, today());
+    daysByYear.set(`${account}-${year}`, combined);
   }
   return (account: number) => {
     const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));
@@ -74,7 +75,7 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   };
 }
 
-/** Each year has days of its own: last year's letter must not read as today's. */
+/** The register for today's attendance in one subject of a batch. Each calendar year has a text of its own. */
 export function lessonRegister(batch: number | null, { id: subject, name }: Named): Register {
   const year = today().slice(0, 4);
   const students = new Map(
@@ -91,7 +92,7 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
   );
   return {
     starts: yearOfLessons(year).starts,
-    // Who has such lessons in another batch too hears in which it was.
+    // A student who has this subject in two batches is told which batch it was.
     lesson: account => ({
       id: `${subject}-${batch}`,
       name: students.get(account)!.hasOther ? `${name} (${nameOfBatch(batch)})` : name,

@@ -175,7 +175,7 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
     if (!found) return 'This receipt was cancelled already.';
     if (found.obstacle) return obstacles[found.obstacle];
     const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
-    // Later receipts of a coaching institute remain. Their previous balance is corrected as if this one had never been.
+    // A coaching student can have later receipts. Their previous balance included this receipt, so it is corrected.
     store.run(
       `update receipt set previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
        where account = :account and id > :id and charge is null and cancelled = 0`,

@@ -42,8 +42,8 @@ const server = isSchool
       renameSubject: coaching.renameSubject,
       removeSubject: coaching.deleteSubject,
       // No message appears after a course is deleted.
-      removed: '',
-      subjectRemoved: texts.updated,
+      removedText: '',
+      subjectRemovedText: texts.updated,
     };
 
 export interface Named {

@@ -26,7 +26,7 @@ const server = serviceOf(counterService);
 
 type Line = OpenFee & { chosen: boolean };
 /** "Notebooks [3*50]" for three notebooks at Rs. 50, "Tuition Fee" for a single thing. */
-const shownName = ({ name, quantity, amount }: Line) =>
+const lineTitle = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
 /** Only a fee of which no part has been paid can be deleted. */
 const isUnpaid = ({ amount, waived, due, byHand }: Line) =>
@@ -83,7 +83,7 @@ function createBill({ key: student, classId }: Student) {
 }
 type Bill = ReturnType<typeof createBill>;
 
-function createPayment(bill: Bill, banks: readonly { name: string }[]) {
+function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
   const form = createForm([
     {
       name: 'paid',
@@ -132,7 +132,7 @@ export async function receiveFee(student: Student) {
   const bill = createBill(student);
   const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { cover: true })]);
   if (!isRead || !listed) return;
-  const form = createPayment(bill, listed.banks);
+  const form = createPaymentForm(bill, listed.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
   const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
   const proposePaid = () => form.fill(proposedPayment());
@@ -142,12 +142,12 @@ export async function receiveFee(student: Student) {
   }
 
   async function removeLine(line: Line) {
-    if (!(await askSure(`Delete: ${shownName(line)}, ${amount(line.due)}`, true))) return;
+    if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, true))) return;
     const { id, due, type } = line;
     await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
   }
   function lineRow(line: Line) {
-    const title = shownName(line);
+    const title = lineTitle(line);
     return html`<li class="row">
       <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => {
         bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
@@ -174,7 +174,7 @@ export async function receiveFee(student: Student) {
       const call = server.addReceipt(
         {
           // The last line of a receipt is the balance that it carries over.
-          names: [...lines.map(shownName), 'PBal'],
+          names: [...lines.map(lineTitle), 'PBal'],
           days: [...lines.map(({ day }) => day), schoolDay()],
           amounts: [...lines.map(({ due }) => due), rupees(Math.abs(carried))],
           total: rupees(bill.sum()),

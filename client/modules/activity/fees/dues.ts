@@ -1,6 +1,4 @@
-/**
- * Lists the students who owe fees. The office receives their fees from here, and reminds one student or all of them.
- */
+/** Lists the students who owe fees. The office can receive their fees here, and remind one student or all. */
 import './fees.css';
 import { html } from 'lit-html';
 import { duesService, type LineType, type Owing } from '../../../../contract/services/fees.ts';

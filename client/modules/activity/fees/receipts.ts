@@ -40,12 +40,12 @@ interface Receipt {
   lines?: Line[] | undefined;
 }
 
-/** Whether a line raises or lowers the sum that it belongs to. */
-const signs: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
+/** Lines of the types with 1 are added to a sum, those with -1 are subtracted. */
+const signOfType: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
 /** The types of the lines that are listed, as people read them. Lines of other types carry the earlier balance. */
 const listedTypes: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
 const signedSum = (lines: readonly Line[]) =>
-  lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signs[line.type], 0);
+  lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signOfType[line.type], 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
 const money = (paise: number) => amount(rupees(paise));
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
@@ -100,7 +100,7 @@ export async function showReceipts(student?: Student) {
       { cover: true },
     );
     if (!reply) return false;
-    // An open receipt keeps its lines while the list is read anew.
+    // The lines of a receipt are loaded when it is opened, so they are kept when the list is loaded again.
     const receipts = reply.receipts.map(receipt => ({
       ...receipt,
       lines: state.receipts.find(({ id }) => id === receipt.id)?.lines,

@@ -1,4 +1,4 @@
-/** Books what the branch earned or spent beside the fees. */
+/** Books earnings and expenses of the branch. Fees are booked at the counter. */
 import { html } from 'lit-html';
 import { money, text } from '../../../../contract/rules.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
@@ -17,7 +17,7 @@ import { nameOfType, type Type, typeNames, types } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
 
-/** What a tap writes into the remark. */
+/** The remarks that can be filled in with one tap. */
 const quickNotes = {
   earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
   expense: [
@@ -62,7 +62,7 @@ function openTab(type: Type) {
   state.type = type;
 }
 
-/** Two forms on one screen: each keeps what was written into it. */
+/** One screen with two tabs. Each has a form of its own, so texts are kept when the tab is changed. */
 const finance: Screen = {
   ...entries.earning.screen,
   actions: () => currentScreen().actions!(),

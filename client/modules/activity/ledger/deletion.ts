@@ -1,4 +1,7 @@
-/** Deletes the branch's bookings of some days, or all, with a password that the server sends. */
+/**
+ * Deletes the bookings of some days, or all. The server sends a one-time password by SMS, which has to be entered
+ * first.
+ */
 import { html } from 'lit-html';
 import { required } from '../../../../contract/rules.ts';
 import { everyDay, ledgerService } from '../../../../contract/services/ledger.ts';

@@ -1,4 +1,4 @@
-/** What a branch earned and spent on a day or in a month: the sums for each way of paying, and the bookings. */
+/** The earnings or expenses of a branch for a day or a month: sums for each way of paying, and the bookings. */
 import './ledger.css';
 import { html } from 'lit-html';
 import { paise, rupees } from '../../../../contract/money.ts';
@@ -18,16 +18,16 @@ import { tabBar } from '../../../kit/tabs.ts';
 
 const server = serviceOf(ledgerService);
 
-/** The tabs. */
+/** The tabs of the ledger and of the form for bookings. */
 export const typeNames = { earning: 'Earning', expense: 'Expense' } as const;
 export type Type = keyof typeof typeNames;
 export const types = Object.keys(typeNames) as Type[];
 export const nameOfType = (type: Type) => typeNames[type];
-/** The two boxes above the others. */
+/** The first two boxes: the sum of all bookings that count, and of the cancelled ones. */
 const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
 type Status = keyof typeof statusNames;
 const statuses = Object.keys(statusNames) as Status[];
-/** The boxes in their order, where they are named shorter than in the rows. */
+/** The boxes for the ways of paying, in this order. Their names are shorter than those in the list. */
 const modeNames: Partial<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
@@ -45,7 +45,7 @@ type Booking = RowOf<typeof ledgerService, 'bookings', 'rows'>;
 type Sum = RowOf<typeof ledgerService, 'totals', 'totals'>;
 
 const hasStatus = ({ cancelled }: Sum, status: Status) => cancelled === (status === 'cancelled');
-/** What came in a way that has no box, as by a voucher, is listed but is no money. */
+/** A way of paying without a box, as a voucher, brings no money. Its bookings are listed, but not added to the sums. */
 const isMoney = ({ mode }: Sum) => mode in modeNames;
 const totalText = (sums: readonly Sum[]) =>
   amount(rupees(sums.filter(isMoney).reduce((paid, sum) => paid + (paise(sum.amount) ?? 0), 0)));
@@ -53,11 +53,9 @@ const totalText = (sums: readonly Sum[]) =>
 const box = (label: string, sum: string, isChosen: boolean, choose: () => unknown) =>
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
-async function openLedger(first: Period & { type: Type }) {
-  /**
-   * What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums.
-   */
-  let asked: Query = { ...first, status: 'active', mode: anyMode };
+async function openLedger(initial: Period & { type: Type }) {
+  /** The query that was sent last. The screen shows the last answered one, which is in `pages.page.counted`. */
+  let asked: Query = { ...initial, status: 'active', mode: anyMode };
   const pages = createPages({
     opensEmpty: true,
     async count() {
@@ -72,11 +70,11 @@ async function openLedger(first: Period & { type: Type }) {
     page: where => server.bookings({ ...asked, ...where }),
   });
   async function show(change: Partial<Query>) {
-    // Another range or type begins with everything that counts.
+    // With another range or type, the bookings of all ways of paying are listed first.
     const query: Query = { ...asked, status: 'active', mode: anyMode, ...change };
     asked = query;
     const shown = await pages.open();
-    // "Older" goes on from what is on view, unless something else was asked for meanwhile.
+    // The query failed. "Older" then continues the list on view, unless the person has sent another query meanwhile.
     if (!shown && asked === query && pages.page) asked = pages.page.counted.query;
     return shown;
   }
@@ -115,9 +113,12 @@ async function openLedger(first: Period & { type: Type }) {
       return html`
         ${tabBar(types, type, type => show({ type }), nameOfType)}
         ${periodBar(range, show)}
-        <ul class="figures" aria-label="Sums">${statuses.map(each =>
-          box(statusNames[each], totalText(sums.filter(sum => hasStatus(sum, each))), status === each, () =>
-            show({ status: each }),
+        <ul class="figures" aria-label="Sums">${statuses.map(boxStatus =>
+          box(
+            statusNames[boxStatus],
+            totalText(sums.filter(sum => hasStatus(sum, boxStatus))),
+            status === boxStatus,
+            () => show({ status: boxStatus }),
           ),
         )}</ul>
         <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modeNames).map(([code, label]) =>
