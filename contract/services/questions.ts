@@ -2,9 +2,9 @@
 import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
 /**
- * The limits of questions, answers and comments, in letters. Above `longText` letters people are asked to be brief
- * while they write; above `maxText` the server refuses the text, so that lists stay light. `quick` is for the one-line
- * form that teachers have below a lesson's questions.
+ * How many files and letters questions, answers and comments can have. Above `longText` letters people are asked to be
+ * brief while they write. Above `maxText` the server refuses the text, so that lists load fast. `quick` is for the
+ * one-line form that teachers have below a lesson's questions.
  */
 export const limits = {
   files: 5,
@@ -18,7 +18,7 @@ export const firstComments = 5;
 
 /** Sent in place of an answer's key when the person has not answered the question before. */
 export const newAnswer = '-1';
-/** Stands in place of the first question's id when a question is not a duplicate. */
+/** The `primaryId` of a question that is not a duplicate of an earlier one. */
 export const noQuestion = '0';
 
 /**
@@ -73,7 +73,10 @@ export const questionService = service('dwrElearningService', {
     'lesson:lesson text $oid $otype subject? $eovid $oid $otype $role $bid $name $class files topics:topic[]',
     idAndKey,
   ),
-  /** `from`: whether it was opened in a list or from one of its duplicates. `accepted` holds one answer at most. */
+  /**
+   * Loads a question. `from` says whether it was opened in a list or from one of its duplicates. `accepted` has the
+   * accepted answer, or is empty.
+   */
   question: reads('getCmnt', 'anyone', 'question:question from:list-1|duplicate-2 $eovid', {
     questions: `ques: ${questionColumns}`,
     accepted: `fans: ${answerColumns}`,

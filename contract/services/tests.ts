@@ -60,8 +60,9 @@ export const batchTestFields: Wired<BatchTest> = { ...testFields, isMaster: 'isM
 export type Choices = Record<string, number>;
 /** A test in a student's list, with the sheet that holds the student's choices. */
 export interface GivenTest extends Test {
-  /** Null until the student has started the test. */
+  /** The fields from here on are null until the student has started the test. */
   sheetId: number | null;
+  /** The id of the sheet that calls take. */
   sheet: string | null;
   started: string | null;
   /** When it was submitted. */
@@ -80,7 +81,7 @@ export const givenTestFields: Wired<GivenTest> = {
 export interface KeyRow {
   id: number;
   key: string;
-  /** The number of the right option, from 1. Null for students who may not see it yet. */
+  /** The number of the right option, from 1. Null if staff have not marked one, or a student may not see it yet. */
   answer: number | null;
 }
 const keyRowFields: Wired<KeyRow> = { id: 'quesId', key: 'xq' };
@@ -149,8 +150,8 @@ export const testService = service(
     changeQuestion: sets('updAsQues', 'staff', `text ${optionParams} correct question:testQuestion changed? seen[]`),
     deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * Loads the rows with their right options, and for a student the own choices from all phones. `time` is the
-     * server's time. `over`: the student can't change anything any more.
+     * Loads the rows with their right options. For a student, `choices` has what the student chose on all phones, and
+     * `over` says that nothing can be changed any more. `time` is the server's time.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
       rows: as<KeyRow[]>('qstnList', keyRowFields),

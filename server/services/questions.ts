@@ -91,13 +91,13 @@ serve(questionService, {
     // A closed question takes no new answers, but people can still correct theirs.
     if (question.closed && isNew) return refusedAsClosed;
     if (repeatsAnother(caller, question)) return refusedAsDuplicate;
-    const own = ownAnswer(caller, question);
+    const existing = ownAnswer(caller, question);
     if (!isNew) {
-      if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
-      changeAnswer(own, text, files);
+      if (!existing || reveal('answer', answer) !== String(existing.id)) return notAllowed;
+      changeAnswer(existing, text, files);
       return {};
     }
-    if (own) return refuse('You have answered this question already.');
+    if (existing) return refuse('You have answered this question already.');
     addAnswer(caller, question, text, files);
     tellAsker(caller, question);
     return {};

@@ -223,12 +223,12 @@ serve(testService, {
 
   hasBegun: (_, { test }) => ({ begun: Number(now() >= test.starts) }),
   start(caller, { test }) {
-    const none = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
-    if (now() < test.starts) return { ...none, state: 'early' };
+    const emptyReply = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
+    if (now() < test.starts) return { ...emptyReply, state: 'early' };
     const sheet = startTest(test, caller);
     const isKeyShown = showsAnswers(test, caller.account);
     return {
-      ...none,
+      ...emptyReply,
       ...(sheet && {
         ...idAndKey('test sheet', sheet.id),
         started: wireTime(sheet.started),

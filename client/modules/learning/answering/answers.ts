@@ -39,8 +39,7 @@ const typingPauseMs = 2000;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 /** Stores an answer on the device and sends it. */
 export function save(entry: Entry, isTyping = false) {
-  // The server keeps the answer with the latest time, so two answers within one millisecond must not have the same
-  // time.
+  // The server keeps the answer with the latest time, so each needs a time of its own, even within one millisecond.
   const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
   writeToJournal({ ...entry, given });
@@ -137,8 +136,9 @@ async function sendRounds() {
           continue;
         }
         needsRound = true;
-        // If one answer causes an error on the server, the answers behind it are sent all the same.
-        if (!(error instanceof CallError && error.reason === 'server')) break;
+        // After an error on the server, the other answers are sent all the same. Without a connection the round ends.
+        const isServerError = error instanceof CallError && error.reason === 'server';
+        if (!isServerError) break;
       }
     }
     outbox.waiting = (await readWaiting()).length;

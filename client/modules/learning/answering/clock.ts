@@ -15,6 +15,5 @@ interface Noted {
 const noteKey = `exmclock${account.id}`;
 export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies Noted);
 const notedBefore = storage.read<Noted>(noteKey);
-// A student who sets the phone's clock back while the page is closed doesn't get more time: the difference is at least
-// 0.
+// The difference counts as 0 if the phone's clock was set back meanwhile. Otherwise a student could gain time that way.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));

@@ -27,13 +27,13 @@ function stop() {
   void flush();
 }
 function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
-  const left = ends - clock.now();
+  const leftMs = ends - clock.now();
   const time = performance.now();
-  const text = write(left);
+  const text = write(leftMs);
   if (text !== state.text) state.text = text;
   const isBack = connection.online && !state.online;
   if (connection.online !== state.online) state.online = connection.online;
-  if (left <= 0) {
+  if (leftMs <= 0) {
     stop();
     return over();
   }

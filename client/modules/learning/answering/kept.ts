@@ -7,7 +7,7 @@ import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { prepareTables, rows, sql } from '../../../kit/cache.ts';
 
-/** Every function here waits for this: the tables then exist with today's columns. */
+/** Resolves when the tables have today's columns. Nothing is read from them or written to them before that. */
 export const tablesReady = prepareTables([answers, keptReplies]).catch(console.error);
 
 /* The first words of the names. The id of a question or a paper follows: "answer 12". */
@@ -31,9 +31,7 @@ export const keepStatement = (name: string, text: string, accountId = account.id
 /* localStorage */
 
 const storageKey = (name: string, accountId = account.id) => `exmkept${accountId} ${name}`;
-/**
- * Stores a text in `localStorage` if the database keeps it only until the window is closed, and else removes it there.
- */
+/** Stores a text in `localStorage` if the database has it only until the window is closed. Otherwise it is removed. */
 export function keepInStorage(name: string, text: string, unstored = false, accountId = account.id) {
   try {
     if (unstored) storage.set(storageKey(name, accountId), text);

@@ -34,7 +34,7 @@ const reasons: Record<number, string> = {
 const asTyped = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
 
-/** The questions of a stored paper, each behind the id that its answer has in `Refusal.question`. */
+/** Pairs for the questions of a stored paper: the text by which an answer names its question, and the question. */
 type Questions = [question: string, Question][];
 function questionsOfExam({ title, reply }: KeptPaper): Questions {
   const { questions } = replyFromBefore(sittingService.methods.openPaper.reply, reply);

@@ -54,8 +54,8 @@ export interface KeptEntry extends Omit<Entry, 'review'> {
 }
 const entryFields: Wired<Entry> = { review: 'review:yes' };
 /**
- * Adds the parts that did not change from the entry before. If the key of the sheet has changed, another phone was used
- * in between, and the entry before no longer counts.
+ * Fills in the parts that an entry doesn't have from the entry `before` it. If their sheets differ, another phone was
+ * used in between, and the earlier entry no longer counts.
  */
 export const withUnchangedParts = <E extends Omit<Entry, 'review'> & { review?: unknown }>(
   before: E | undefined,
@@ -130,9 +130,9 @@ async function storeEntry(entry: KeptEntry) {
   else removeFromJournal(entry);
 }
 async function storeJournal() {
-  const due = () =>
+  const entriesToStore = () =>
     Object.values(readJournal()).filter(({ question, given }) => storedInMemory.get(question) !== given);
-  for (let entries = due(); entries.length; entries = due()) {
+  for (let entries = entriesToStore(); entries.length; entries = entriesToStore()) {
     for (const entry of entries) await storeEntry(entry);
   }
 }

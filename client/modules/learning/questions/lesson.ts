@@ -13,7 +13,7 @@ import { questionList } from './rows.ts';
 import { openQuestion } from './thread.ts';
 
 /** A one-line form below the list: teachers often note a question that came up in class. */
-const quickLine = (lesson: OpenLesson) =>
+const quickQuestionForm = (lesson: OpenLesson) =>
   oneLineForm({
     draft: `quick question ${lesson.id}`,
     label: 'Add Question',
@@ -48,5 +48,5 @@ export const questionsView = (lesson: OpenLesson) =>
           },
         },
       )}
-      ${isStudent || account.role === roles.administrator ? '' : quickLine(lesson)}`;
+      ${isStudent || account.role === roles.administrator ? '' : quickQuestionForm(lesson)}`;
   });

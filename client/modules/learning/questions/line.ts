@@ -10,13 +10,13 @@ import { typed } from '../../../kit/typed.ts';
 import type { Written } from '../../../remote/client.ts';
 import { forgetEntry } from '../../../remote/unanswered.ts';
 
-interface Line {
+interface OneLineForm {
   /** The key of the stored draft, "comment 12". */
   draft: string;
   label: string;
   button: string;
   rule: Rule;
-  /** An empty line then shows no error when it is sent: the cursor just moves into it. */
+  /** Whether sending an empty line shows no error, but only puts the cursor into it. */
   ignoresBlanks?: boolean;
   /** Returns something falsy when the text was not saved: then it stays in the line. */
   send(text: string, writtenIn: Written): Promise<unknown>;
@@ -24,7 +24,7 @@ interface Line {
 /** The error below the line that was sent last, and the draft key of this line. */
 const refused = store({ draft: '', problem: '' });
 
-export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: Line) {
+export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: OneLineForm) {
   const entry = entryOf(draft);
   const problem = refused.draft === draft ? refused.problem : '';
   async function submit(event: SubmitEvent) {

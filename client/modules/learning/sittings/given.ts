@@ -24,7 +24,7 @@ const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
-/** The name under which the device stores a list. */
+/** The name under which the device stores a list: "list A", or "list I2027-04-01" for the past exams of a month. */
 const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });

@@ -45,12 +45,12 @@ export function photosOf(question: string, files: string, changed: Photos['chang
       files: readStoredList(files),
       changed() {
         const { hasPendingFiles, files } = photos.composer;
-        const begins = hasPendingFiles && taken === undefined;
+        const isUploadStarting = hasPendingFiles && taken === undefined;
         const time = taken ?? clock.now();
         taken = hasPendingFiles ? time : undefined;
         const list = toStoredList(files.slice(0, limits.files));
         // After a retry an upload can end twice. The same list must not be saved again as a new answer.
-        if (list === lastList && !begins) return;
+        if (list === lastList && !isUploadStarting) return;
         lastList = list;
         photos.changed(list, time);
       },

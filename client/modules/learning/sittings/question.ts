@@ -53,12 +53,12 @@ async function move(by: 1 | -1) {
 const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
 
 /** Students can't copy, cut or paste the text of an answer. */
-const refuse = (event: Event) => event.preventDefault();
+const preventCopying = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);
   if (question.type === 'words') {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
-        .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
+        .value=${live(answer)} @cut=${preventCopying} @copy=${preventCopying} @paste=${preventCopying} @drop=${preventCopying}
         @input=${(event: Event) => changeAnswer(question, { answer: typed(event) }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
   }

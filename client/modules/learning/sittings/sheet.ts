@@ -13,15 +13,15 @@ import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.around.mode === 'result';
 /** How an option looks in the result: the right one, and a wrong one that the student chose, are marked. */
-function optionResult({ correct }: SatQuestion, place: string, isOwn: boolean) {
-  if (place === correct) return { look: 'right', note: isOwn ? 'Your Answer' : 'Correct' };
-  return isOwn ? { look: 'wrong', note: 'Your Answer' } : {};
+function optionResult({ correct }: SatQuestion, optionIndex: string, isChosen: boolean) {
+  if (optionIndex === correct) return { look: 'right', note: isChosen ? 'Your Answer' : 'Correct' };
+  return isChosen ? { look: 'wrong', note: 'Your Answer' } : {};
 }
 const optionsOf = (question: SatQuestion) => {
-  const options = optionList(question.options, place => {
-    const isOwn = givenTo(question).answer === place;
-    if (isResult()) return optionResult(question, place, isOwn);
-    return isOwn ? { look: 'own' } : {};
+  const options = optionList(question.options, optionIndex => {
+    const isChosen = givenTo(question).answer === optionIndex;
+    if (isResult()) return optionResult(question, optionIndex, isChosen);
+    return isChosen ? { look: 'own' } : {};
   });
   // A tap on the options opens the question, where one can be chosen. Screen readers use the button below them instead.
   return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
@@ -43,7 +43,7 @@ function answerButton({ question, label }: Row) {
   return html`<button class="main soft" aria-label="${action}, ${label}"
     @click=${() => openQuestion(question)}>${action}</button>`;
 }
-function below(row: Row) {
+function answerBelow(row: Row) {
   const { question } = row;
   if (isStem(question)) return '';
   return html`${answerOf(question)}${isResult() ? resultOf(question) : answerButton(row)}`;
@@ -70,7 +70,11 @@ const steps = {
   questions: () => html`${isResult() ? '' : progress()}
     ${
       paper.rows.length
-        ? paperView(paper.sections, paper.rows, { options: optionsOf, below, marksHidden: paper.around.marksHidden })
+        ? paperView(paper.sections, paper.rows, {
+            options: optionsOf,
+            below: answerBelow,
+            marksHidden: paper.around.marksHidden,
+          })
         : noRows('worksheet', { text: 'This paper has no questions' })
     }`,
 };

@@ -9,9 +9,9 @@ import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { durationOf } from './facts.ts';
 import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
-import { describe, showSheet } from './sheet.ts';
+import { showDescription, showSheet } from './sheet.ts';
 
-async function take(test: GivenChapterTest) {
+async function openSheet(test: GivenChapterTest) {
   if (!(await openTest(test))) return;
   showSheet(() => {
     void lessonContent.refresh();
@@ -19,15 +19,21 @@ async function take(test: GivenChapterTest) {
   // The list then shows that the test was started.
   void lessonContent.refresh();
 }
-const open = (test: GivenChapterTest) =>
-  test.sheetId ? take(test) : describe(test, html`<small>${durationOf(test)}</small>`, () => take(test));
+const openOrDescribe = (test: GivenChapterTest) =>
+  test.sheetId
+    ? openSheet(test)
+    : showDescription(test, html`<small>${durationOf(test)}</small>`, () => openSheet(test));
+function stateOf(test: GivenChapterTest) {
+  if (test.submitted) return 'Submitted';
+  return test.sheetId ? 'Started' : '';
+}
 const row = (test: GivenChapterTest) => {
-  const tag = test.submitted ? 'Submitted' : test.sheetId ? 'Started' : '';
-  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
+  const tag = stateOf(test);
+  return html`<li class="record wide given-test"><button class="row" @click=${() => openOrDescribe(test)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
     <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;
 };
-/** The server sends students their tests as `GivenChapterTest`, and staff as `WrittenChapterTest`. */
+/** Draws the list. For students, the tests of a lesson come as `GivenChapterTest`, with their own choices. */
 export const givenTests = ({ reply }: OpenLesson) =>
   html`${refusedLink()}<ul class="list" aria-label="Assignments">${repeat(
     (reply?.tests ?? []) as readonly GivenChapterTest[],

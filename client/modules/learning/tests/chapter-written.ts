@@ -132,11 +132,11 @@ const noTimes = { day: '', start: '', end: '' };
 async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
   const reply = await ask(courses.batches(), { cover: true });
   if (!reply) return;
-  const having = new Set(all.filter(({ master }) => master === id).map(({ batch }) => batch));
-  const left = reply.batches.filter(batch => !having.has(String(batch.id)));
-  if (!left.length) return say('Every batch has it already.', 'note');
+  const batchesWithTest = new Set(all.filter(({ master }) => master === id).map(({ batch }) => batch));
+  const otherBatches = reply.batches.filter(batch => !batchesWithTest.has(String(batch.id)));
+  if (!otherBatches.length) return say('Every batch has it already.', 'note');
   showMenu(
-    left.map(batch => ({
+    otherBatches.map(batch => ({
       label: `${batch.className} - ${batch.name}`,
       run: () =>
         lessonContent.save(

@@ -8,6 +8,7 @@ import { clock } from '../answering/clock.ts';
 /** Whether this is a chapter's test. Only these have `hours`, the time that they should take. */
 export const countsUp = (test: GivenTest) => 'hours' in test;
 
+/** When the student started and submitted the open test, as times of the server. Empty if that has not happened yet. */
 let started = '';
 let submitted = '';
 export function noteTimes(start: string, end: string) {
@@ -19,5 +20,5 @@ export const noteEnd = (end: string) => noteTimes(started, end);
 const sinceStart = (moment: number) => Math.max(moment - serverTime(started).getTime(), 0);
 /** How many milliseconds have passed since the student started. */
 export const elapsedMs = () => sinceStart(clock.now());
-/** How many milliseconds the student took until the test was submitted. */
+/** How many milliseconds the student took for the test, or has taken so far. */
 export const takenMs = () => sinceStart(submitted ? serverTime(submitted).getTime() : clock.now());

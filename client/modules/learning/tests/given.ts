@@ -16,7 +16,7 @@ import { spanText, toDeviceTime } from '../times.ts';
 import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
-import { describe, showSheet } from './sheet.ts';
+import { showDescription, showSheet } from './sheet.ts';
 
 const isOver = ({ ends }: GivenTest) => serverTime(ends!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
@@ -45,7 +45,7 @@ async function open(test: GivenTest, reload: Reload) {
   const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test)}.`);
-  describe(test, whenOf(test), () => openSheet(test, reload));
+  showDescription(test, whenOf(test), () => openSheet(test, reload));
 }
 
 const row = (test: GivenTest, reload: Reload) => {
@@ -58,7 +58,7 @@ const row = (test: GivenTest, reload: Reload) => {
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
 };
-/** The server sends students their tests as `GivenTest`, with their own choices. */
+/** Draws the list. For students, the tests of a subject come as `GivenTest`, with their own choices. */
 export const givenView = ({ tests, reload }: OpenSubject) =>
   tests.length
     ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(

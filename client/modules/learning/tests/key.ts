@@ -17,31 +17,31 @@ import { answerRows } from './rows.ts';
 import { server } from './server.ts';
 
 /** The state of the screen. */
-interface Key {
+interface KeyState {
   test: Test;
   rows: readonly KeyRow[];
   /** The marked options that are not saved yet, by the `id` of their row. */
   marked: Readonly<Record<string, number>>;
 }
 const draftOf = ({ id }: Test) => `test key ${id}`;
-function mark(key: Key, marked: Key['marked']) {
+function setMarked(key: KeyState, marked: KeyState['marked']) {
   key.marked = marked;
   writeDraft(draftOf(key.test), Object.keys(marked).length ? JSON.stringify(marked) : '');
 }
-const changedRows = ({ rows, marked }: Key) => rows.filter(({ id }) => id in marked);
-const answerOf = ({ marked }: Key, { id, answer }: KeyRow) => marked[id] ?? answer;
+const changedRows = ({ rows, marked }: KeyState) => rows.filter(({ id }) => id in marked);
+const answerOf = ({ marked }: KeyState, { id, answer }: KeyRow) => marked[id] ?? answer;
 
 const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
 /**
  * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
  * could undo a colleague's correction.
  */
-async function reload(key: Key) {
+async function reload(key: KeyState) {
   const rows = await readRows(key.test);
   if (!rows) return;
   key.rows = rows;
   const stored = new Map(rows.map(({ id, answer }) => [String(id), answer]));
-  mark(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => stored.get(id) !== option)));
+  setMarked(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => stored.get(id) !== option)));
 }
 const scrollToEnd = () => {
   void drawn().then(() => {
@@ -50,35 +50,35 @@ const scrollToEnd = () => {
   });
 };
 
-async function save(key: Key) {
+async function save(key: KeyState) {
   const rows = changedRows(key);
   const sent = key.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
   if (!(await ask(call, { failed: () => reload(key) }))) return false;
   key.rows = key.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
-  mark(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => sent[id] !== option)));
+  setMarked(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => sent[id] !== option)));
   return true;
 }
-async function add(key: Key) {
+async function add(key: KeyState) {
   const call = server.addRows({ test: key.test.key, count: '1', seen: key.rows.length }, unwritten);
   const made = await ask(call, { failed: () => reload(key) });
   if (!made) return;
   key.rows = [...key.rows, { id: made.id, key: made.key, answer: null }];
   scrollToEnd();
 }
-async function remove(key: Key, row: KeyRow) {
+async function remove(key: KeyState, row: KeyRow) {
   if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, true))) return;
   if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(key) }))
     key.rows = key.rows.filter(one => one !== row);
 }
 
-function stateText(key: Key) {
+function stateText(key: KeyState) {
   if (changedRows(key).length) return 'Not saved yet';
   const unanswered = key.rows.filter(row => !answerOf(key, row)).length;
   return unanswered ? `${unanswered} of ${key.rows.length} without an answer` : 'Saved';
 }
-function view(key: Key) {
+function view(key: KeyState) {
   const { test, rows, marked } = key;
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
   const deleteButton = (row: KeyRow, index: number) =>
@@ -87,14 +87,14 @@ function view(key: Key) {
     ${answerRows(rows, {
       options: test.options,
       chosen: row => answerOf(key, row),
-      choose: ({ id }, option) => mark(key, { ...marked, [id]: option }),
+      choose: ({ id }, option) => setMarked(key, { ...marked, [id]: option }),
       ...(isScheduled(test) ? {} : { tools: deleteButton }),
     })}`;
 }
 export async function openKey(test: Test) {
   const rows = await readRows(test);
   if (!rows) return;
-  const key = store<Key>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
+  const key = store<KeyState>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
   go({
     title: test.title,
     look: 'answer-key',

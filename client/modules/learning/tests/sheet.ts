@@ -43,7 +43,7 @@ const progress = () => {
 
 /* A quiz */
 
-/** Shows the question with this index. "Next" on the last question leads to the first one, and "Previous" back. */
+/** Shows the question with this index. Behind the last question comes the first one again. */
 async function showQuestion(index: number) {
   paper.current = (index + paper.questions.length) % paper.questions.length;
   await drawn();
@@ -114,7 +114,7 @@ const rowsView = () =>
   });
 
 /** Opens a screen that says what a test is about. Its button starts the test. `when` shows the test's times. */
-export function describe({ title, text }: GivenTest, when: unknown, start: () => unknown) {
+export function showDescription({ title, text }: GivenTest, when: unknown, start: () => unknown) {
   const description: Screen = {
     title,
     look: 'test-description',
