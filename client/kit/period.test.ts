@@ -3,16 +3,16 @@ import { test } from 'node:test';
 
 Object.assign(globalThis, { window: { parent: {}, addEventListener() {} } });
 const { dateText } = await import('./dates.ts');
-const { dayOf, lastMonths, monthOf, shiftPeriod: next, periodText } = await import('./period.ts');
+const { dayOf, lastMonths, monthOf, shiftPeriod, periodText } = await import('./period.ts');
 const { joinPhones, splitName, splitPhones } = await import('./people.ts');
 
 test('days follow on days and months on months', () => {
   const cases = [
-    [next(monthOf('2018-04-17'), 1), 'May 2018', '2018-05-31'],
-    [next(monthOf('2020-01-31'), 1), 'Feb 2020', '2020-02-29'],
-    [next(monthOf('2019-03-01'), -1), 'Feb 2019', '2019-02-28'],
-    [next(monthOf('2020-01-01'), -1), 'Dec 2019', '2019-12-31'],
-    [next(dayOf('2018-04-30'), 1), '01 May 2018', '2018-05-01'],
+    [shiftPeriod(monthOf('2018-04-17'), 1), 'May 2018', '2018-05-31'],
+    [shiftPeriod(monthOf('2020-01-31'), 1), 'Feb 2020', '2020-02-29'],
+    [shiftPeriod(monthOf('2019-03-01'), -1), 'Feb 2019', '2019-02-28'],
+    [shiftPeriod(monthOf('2020-01-01'), -1), 'Dec 2019', '2019-12-31'],
+    [shiftPeriod(dayOf('2018-04-30'), 1), '01 May 2018', '2018-05-01'],
   ] as const;
   for (const [period, text, last] of cases) assert.deepEqual([periodText(period), period.to], [text, last]);
   assert.equal(new Set(lastMonths().map(({ from }) => from)).size, 12);

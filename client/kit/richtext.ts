@@ -19,7 +19,8 @@ function follow(event: Event) {
 }
 
 /**
- * An address without "https://" becomes a link only with these endings: texts have many words with just a dot between them.
+ * An address without "https://" becomes a link only with these endings: texts have many words with just a dot between
+ * them.
  */
 const endings = new Set(
   (

@@ -1,29 +1,29 @@
-/** "Save" waits for the files that are still on their way. */
+/** Makes "Save" wait for files that are still uploading. */
 import { wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { isOnTop, screenOnTop } from '../screens.ts';
 import type { Outgoing } from './outgoing.ts';
 
-/** A screen waits already: another tap on "Save" is not another save. */
+/** Whether a save is waiting for its files. Another tap on "Save" must not save a second time. */
 let isWaiting = false;
 
-/** Whether all have arrived, and the person is still there. What stopped one has been told, or is told now. */
+/** Waits until all files are uploaded. Answers false when one has failed, or when the person has left the screen. */
 export async function haveArrived(files: () => readonly Outgoing[]) {
-  const some = (state: Outgoing['state']) => files().some(file => file.state === state);
-  const coming = 'Please wait. Upload in progress';
-  if (some('stopped')) {
+  const hasFileIn = (state: Outgoing['state']) => files().some(file => file.state === state);
+  const pleaseWait = 'Please wait. Upload in progress';
+  if (hasFileIn('stopped')) {
     say('Upload Failed. Please retry');
     return false;
   }
-  if (isWaiting || some('recording')) {
-    say(coming);
+  if (isWaiting || hasFileIn('recording')) {
+    say(pleaseWait);
     return false;
   }
-  if (!some('uploading')) return true;
-  say(coming, 'note');
+  if (!hasFileIn('uploading')) return true;
+  say(pleaseWait, 'note');
   const opened = screenOnTop();
   isWaiting = true;
-  while (some('uploading') && isOnTop(opened)) await wait(100);
+  while (hasFileIn('uploading') && isOnTop(opened)) await wait(100);
   isWaiting = false;
   return isOnTop(opened) && files().every(({ state }) => state === 'sent');
 }

@@ -1,4 +1,4 @@
-/** A group's pictures in the shell's gallery. */
+/** Shows pictures in the shell's gallery, and shares them with other apps. */
 import type { Attachment } from '../../../contract/attachments.ts';
 import { fileKind } from '../../../contract/files.ts';
 import { shareFiles } from '../../device/share.ts';
@@ -8,7 +8,7 @@ import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, receivedFile } from './received.ts';
 import { noteUse } from './register.ts';
 
-/** Hands a post's pictures to the share sheet, videos by their preview. */
+/** Opens the device's share sheet with the pictures of a post. A video is shared as its preview picture. */
 export async function sharePictures(files: readonly Attachment[]) {
   const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
   const found = await Promise.all(
@@ -24,6 +24,7 @@ export async function sharePictures(files: readonly Attachment[]) {
   else say('No photos to share');
 }
 
+/** Opens the gallery with these pictures, and shows `first` at once. */
 export function openPictures(pictures: readonly Received[], first: Received) {
   void noteUse(first.file.id);
   const shown = pictures.filter(({ state }) => state !== 'missing');

@@ -10,7 +10,7 @@ import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
-import { badLine, FileRefused, isUploadDeleted, removeUploaded, upload } from './transfers.ts';
+import { badConnection, FileRefused, isUploadDeleted, removeUploaded, upload } from './transfers.ts';
 
 /** In which of the three lists of a form the file stands. */
 export type Group = 'pictures' | 'media' | 'documents';
@@ -34,8 +34,9 @@ export interface Outgoing extends Attachment {
   hasFailed?: boolean;
   /** Ends the recording. */
   stop?(): void;
-  /** Is called with the row of the recording once that is drawn, and with nothing when it has left the page. */
+  /** Called with the element of the recording's row once that is drawn, and with nothing when it has left the page. */
   onRow?(element?: Element): void;
+  /** The person has removed the file from the form. */
   removed: boolean;
 }
 
@@ -65,7 +66,7 @@ export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
   return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
 }
 
-/** Why a file can't be attached; nothing when it can. */
+/** Why a file can't be attached; undefined when it can. */
 export function problemOf({ size }: Blob, name: string) {
   if (isRefused(name)) return 'File type not supported.';
   if (size >= sizeLimit) return 'Upload Size Limit - 25MB';
@@ -118,8 +119,8 @@ export async function restoreFile(file: Outgoing, kept: DraftFile, module: strin
 
 const firstPauseMs = 5000;
 /**
- * Uploads the file, and ends once it is sent, refused, cancelled or removed. What a bad line has stopped is tried again
- * by itself, after longer and longer pauses.
+ * Uploads the file, and ends once it is sent, refused, cancelled or removed. After a lost connection the upload starts
+ * again by itself, after longer and longer pauses.
  */
 export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
   if (!file.data || file.removed) return;
@@ -137,7 +138,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
           file.progress = progress;
         },
         onRetry() {
-          if (isFirstTry) say(badLine, 'note');
+          if (isFirstTry) say(badConnection, 'note');
         },
       },
     );

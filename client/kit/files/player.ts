@@ -1,4 +1,4 @@
-/** Plays recordings in the list where they stand: one at a time, with the time that is left. */
+/** Plays recordings in their list, one at a time, and shows the time that is left. */
 import { html } from 'lit-html';
 import { durationOf, durationText } from '../../../contract/files.ts';
 import { store } from '../draw.ts';

@@ -1,4 +1,4 @@
-/** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
+/** Files that others have attached: finds their copies on this device, or fetches them from the server. */
 import type { Attachment } from '../../../contract/attachments.ts';
 import { extensionOf } from '../../../contract/files.ts';
 import { isFull, keepMedia, readMedia } from '../../device/media.ts';
@@ -8,30 +8,33 @@ import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { fileAddress } from './addresses.ts';
 import { addCopy, findCopies, noteUse } from './register.ts';
-import { badLine, download } from './transfers.ts';
+import { badConnection, download } from './transfers.ts';
 
 export interface Received {
   file: Attachment;
-  /** Looked for on this device, only on the server, on its way, on this device, or nowhere. */
+  /**
+   * 'looking': the page looks for a copy on this device. 'away': the file is only on the server. 'moving': it is being
+   * fetched. 'here': it is on this device. 'missing': the server has no such file.
+   */
   state: 'looking' | 'away' | 'moving' | 'here' | 'missing';
-  /** How much has come, from 0 to 1. */
+  /** How much of the file is fetched, from 0 to 1. */
   progress: number;
-  /** Shows or plays what is here. */
+  /** The address from which this page shows or plays the file; empty until it is on this device. */
   address: string;
   local?: File;
-  /** In view, or soon: it is fetched without a tap. */
+  /** The file is in view, or will be soon, so it is fetched without a tap. */
   near: boolean;
   /** The copy is gone from this device, or fetching failed: only a tap fetches the file again. */
   needsTap: boolean;
   control?: AbortController;
 }
 
-const known = new Map<string, Received>();
+const receivedFiles = new Map<string, Received>();
 let notLookedUp: Received[] = [];
 
 /** The file as it is now. The first call looks for its copy on this device. */
 export function receivedFile(file: Attachment): Received {
-  let found = known.get(file.id);
+  let found = receivedFiles.get(file.id);
   if (!found) {
     found = store<Received>({
       file: { ...file },
@@ -41,7 +44,7 @@ export function receivedFile(file: Attachment): Received {
       near: false,
       needsTap: false,
     });
-    known.set(file.id, found);
+    receivedFiles.set(file.id, found);
     if (!notLookedUp.length) queueMicrotask(lookUp);
     notLookedUp.push(found);
   }
@@ -70,14 +73,14 @@ function markAsHere(one: Received, local: File) {
   Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
 }
 
-let isWaitingForLine = false;
-/** What is in view without a connection is fetched as soon as there is one. */
+let isWaitingForConnection = false;
+/** Waits for a connection, and then fetches the files that are in view. */
 async function fetchWhenOnline() {
-  if (isWaitingForLine) return;
-  isWaitingForLine = true;
+  if (isWaitingForConnection) return;
+  isWaitingForConnection = true;
   while (!connection.online) await wait(2000);
-  isWaitingForLine = false;
-  for (const one of known.values()) {
+  isWaitingForConnection = false;
+  for (const one of receivedFiles.values()) {
     if (one.near) void fetchFile(one, false);
   }
 }
@@ -94,7 +97,7 @@ async function keepOnDevice(file: Attachment, data: Blob) {
 const keepInMemory = async ({ name }: Attachment, data: Blob) =>
   new File([await data.arrayBuffer()], name, { type: data.type });
 
-/** What is missing, or could not be fetched, is tried again only when the person asks for it. */
+/** A file that is missing, or could not be fetched before, is fetched again only when the person asks for it. */
 function canFetch({ state, needsTap }: Received, wanted: boolean) {
   if (wanted) return state === 'away' || state === 'missing';
   return state === 'away' && !needsTap;
@@ -116,7 +119,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
       one.progress = progress;
     };
     const onRetry = () => {
-      if (wanted) say(badLine, 'note');
+      if (wanted) say(badConnection, 'note');
     };
     const keep = (data: Blob) => (WEB ? keepInMemory(file, data) : keepOnDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);

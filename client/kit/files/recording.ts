@@ -1,10 +1,13 @@
-/** A recording is a row from its first second on, and counts them. */
+/** Records sound into a row of the composer, which counts the seconds meanwhile. */
 import { durationText } from '../../../contract/files.ts';
 import { record } from '../../device/capture.ts';
 import { newName } from '../../device/media.ts';
 import type { Outgoing } from './outgoing.ts';
 
-/** What was recorded until the row's `stop`; nothing when the row was removed. It fails without a microphone. */
+/**
+ * Records until `item.stop` is called, and answers the sound; undefined when the row was removed. Throws without a
+ * microphone.
+ */
 export async function recordInto(item: Outgoing) {
   item.state = 'recording';
   const recording = await record();
@@ -19,7 +22,7 @@ export async function recordInto(item: Outgoing) {
   }, 1000);
   await new Promise<void>(stop => {
     item.stop = stop;
-    // Nobody is recorded any longer once the form is left.
+    // The recording ends with its row: nobody is recorded after leaving the form.
     item.onRow = element => {
       if (!element) stop();
     };

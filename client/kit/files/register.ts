@@ -1,4 +1,4 @@
-/** The register of local copies, shared by all pages: which file of the server lies where on this device. */
+/** The register of local copies, which all pages share: where on this device the copy of a server's file lies. */
 import { copies } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { readMedia, removeMedia } from '../../device/media.ts';

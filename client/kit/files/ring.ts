@@ -2,8 +2,7 @@
 import { html } from 'lit-html';
 
 /**
- * `progress`: how much has travelled, from 0 to 1. At 0 a quarter of the ring turns, as nobody knows yet how long it
- * takes.
+ * `progress`: how much is transferred, from 0 to 1. At 0 a quarter of the ring turns, to show that something happens.
  */
 export const ring = (progress: number) => html`
   <svg class="ring ${progress ? '' : 'starting'}" viewBox="0 0 40 40" role="progressbar" aria-label="Progress"

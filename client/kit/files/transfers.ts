@@ -1,4 +1,4 @@
-/** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
+/** Uploads and downloads files. At most three are transferred at once; those that a person waits for go first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
 import { Answered, Cut, download as fetchInParts, keepTrying, type Line, standstillMs } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
@@ -17,6 +17,7 @@ function startNext() {
   running++;
   next.start();
 }
+/** Runs a transfer when its turn comes. Throws when it is cancelled before that. */
 async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: boolean): Promise<T> {
   await new Promise<void>((start, fail) => {
     const turn = { start, urgent };
@@ -39,7 +40,7 @@ async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: bo
   }
 }
 
-export const badLine = 'The connection is bad. Trying again ...';
+export const badConnection = 'The connection is bad. Trying again ...';
 export interface Transfer {
   signal: AbortSignal;
   /** From 0 to 1. */
@@ -47,7 +48,7 @@ export interface Transfer {
   /** The line was cut, and another try follows. */
   onRetry(): unknown;
 }
-/** The server's own words about a file that it does not take. */
+/** The server refuses a file. The message is the server's reason in words. */
 export class FileRefused extends Error {}
 
 const loginKey = () =>
@@ -127,7 +128,9 @@ function readReply(text: string): { fileIdListBean?: string[]; message?: string 
   }
 }
 
-/** Fetches a file and has it kept; answers nothing when the server has no such file. */
+/**
+ * Fetches a file and passes it to `keep`, whose result it answers. Answers undefined when the server has no such file.
+ */
 export function download<T>(
   file: { id: string },
   urgent: boolean,
