@@ -115,8 +115,8 @@ const rights = {
 export type OfficeRight = keyof typeof rights;
 export const tokenOf = (right: OfficeRight) => rights[right];
 /**
- * Who may do something: "public" is everybody, "anyone" whoever has an open account, "student", "staff" and "admin"
- * whoever has that role, and any other right whoever holds its token.
+ * Who may do something. "public" means everybody, and "anyone" all people with an open account. "student", "staff" and
+ * "admin" mean the people in that role, and any other right the people who hold its token.
  */
 export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | OfficeRight;
 

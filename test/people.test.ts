@@ -50,7 +50,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
 });
 
-test('a second try takes back what the first one saved, and nothing that colleagues wrote', async ({ phone }) => {
+test('after a lost reply, a second save undoes the first one but nothing that colleagues wrote', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const office = asha.service(peopleService);

@@ -3,7 +3,7 @@ import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
-test('phones that stay on have new classes at once, and on the first day of a year its groups', async ({
+test('phones that stay on show new classes at once, and the groups of a new year on its first day', async ({
   phone,
   server,
 }) => {
@@ -64,7 +64,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect((await homeOf()).getByText('Nina Paul, Eight B')).toBeVisible();
 });
 
-test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {
+test('a phone that is still busy starting misses no news', async ({ person }) => {
   const asha = await person();
   await asha.signIn(people.asha.number);
   let startListening = () => {};

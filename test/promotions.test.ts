@@ -2,7 +2,9 @@ import { communityService } from '../contract/services/community.ts';
 import { promotionService } from '../contract/services/promotions.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
-test('a promotion goes from its first letter to the phones of its audience, and away again', async ({ phone }) => {
+test('a promotion is written, published, announced and deleted, and the phones of its audience follow', async ({
+  phone,
+}) => {
   const omar = await phone(people.omar);
   const lena = await phone(people.lena);
   const office = omar.module('Share');

@@ -17,7 +17,7 @@ export const deployment = store(readDeployment() ?? emptyDeployment);
 export async function followDeployment() {
   const { edition } = deployment;
   Object.assign(deployment, await fetchDeployment(window.OVConfig.account));
-  // The page has to load again for the look of another edition. Before sign-in nobody loses a typed text by that.
+  // Another edition has another look, for which the page has to load again. Before sign-in that loses no typed text.
   if (edition !== deployment.edition && !people.number) location.reload();
 }
 

@@ -20,7 +20,7 @@ export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
 /**
  * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
- * same record overwrite nothing of each other. `code` is the one-time password that was sent to the caller's own new
+ * same record don't undo each other's changes. `code` is the one-time password that was sent to the caller's own new
  * number. A student who moves goes `from` one place `to` another.
  */
 const changedDetails =

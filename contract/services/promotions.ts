@@ -9,7 +9,7 @@ const contactParameters = 'remark:words100 name:words100 phone mail:text50';
 
 /**
  * `changed` lists the fields that were changed, and `seen` what stood in them before, so that two people who edit the
- * same record overwrite nothing of each other. Pages also send `reach` and `kind` when they publish or announce a
+ * same record don't undo each other's changes. Pages also send `reach` and `kind` when they publish or announce a
  * promotion, but the server goes by the audience that it has stored.
  */
 export const promotionService = service('dwrCommunityGroupService', {

@@ -15,7 +15,7 @@ export const sessionService = service('dwrCoachingOVService', {
   addSession: adds('addSession', 'sessions', 'name:words50 starts ends copy $hbid $otype', {
     id: as<number>('lastInsertId'),
   }),
-  /** `changed` lists the changed fields, so that two people who edit a session overwrite nothing of each other. */
+  /** `changed` lists the changed fields, so that two people who edit a session don't undo each other's changes. */
   changeSession: sets('updateSession', 'sessions', 'session:session name:words50 starts ends $hbid $otype changed?'),
   /** `what` names the switched field. For `shown`, `changed` tells whose view was switched: "staff" or "students". */
   switchSession: sets(

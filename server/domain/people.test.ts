@@ -105,7 +105,7 @@ test('an admission takes the next id, counts in its section and signs in', async
   }
 });
 
-test('two who save the same student lose nothing', async () => {
+test('two people who save the same student keep both changes', async () => {
   const nina = await studentNamed(asha(), '7 B', 'Nina Paul');
   const from = await placeNamed(asha(), '7 B');
   const to = await placeNamed(asha(), '7 A');
@@ -158,7 +158,7 @@ test('a new number signs in, and other accounts of the person stay as they are',
   );
 });
 
-test('who is terminated keeps the records and is shut out until taken back', async () => {
+test('a terminated student keeps all records, and has no account to open until taken back', async () => {
   const maya = actAs('9000000061');
   const { id } = await studentNamed(asha(), '7 A', 'Maya Joshi');
   await assert.rejects(people(asha()).endStudents({ students: [id], reason: ' ' }), refused(commonCodes.notValid));
@@ -227,7 +227,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
 });
 
-test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
+test('colleagues change the number of somebody else only if they hold all rights of that person', async () => {
   const isha = actAs('9000000011');
   const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ member: colleague, access: 'mnMnu_3@@@' });
@@ -257,10 +257,10 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   assert.equal(accountsOf('9555555557').length, 1);
 });
 
-test("a mistyped digit gives no account away: a new number of one's own is proved, and old ones hear of it", async () => {
+test('people prove their own new number before they sign in with it, and the old number gets a message', async () => {
   const device = asha();
   const family = { mother: '', father: '', address: '' };
-  const own = {
+  const ashasDetails = {
     ...detailsOf({ ...(await staff('Asha Rao')), ...family }),
     role: roles.staff,
     phones: '+91 90000 00091',
@@ -274,20 +274,23 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     accountsOf('9000000001')[0]!.id,
   );
   const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
-  await assert.rejects(people(device).changeDetails(own), unproved);
+  await assert.rejects(people(device).changeDetails(ashasDetails), unproved);
   store.run('delete from account where id = ?', otherAccount);
   await assert.rejects(
-    people(device).changeDetails({ ...own, code: sentCode() === '000000' ? '1' : '000000' }),
+    people(device).changeDetails({ ...ashasDetails, code: sentCode() === '000000' ? '1' : '000000' }),
     refused(activityCodes.otherOtp),
   );
   // The one-time password proves no other number than the one that it was sent to.
   await assert.rejects(
-    people(device).changeDetails({ ...own, phones: '9000000092', code: sentCode() }),
+    people(device).changeDetails({ ...ashasDetails, phones: '9000000092', code: sentCode() }),
     refused(activityCodes.otherOtp),
   );
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
-  assert.ok((await people(device).changeDetails({ ...own, code: sentCode() })).number);
-  assert.ok((await people(device).changeDetails(own)).number, 'who saves again after a lost reply follows it too');
+  assert.ok((await people(device).changeDetails({ ...ashasDetails, code: sentCode() })).number);
+  assert.ok(
+    (await people(device).changeDetails(ashasDetails)).number,
+    'who saves again after a lost reply follows it too',
+  );
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
   assert.equal(phoneOf('9000000001'), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
@@ -300,9 +303,12 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     phones: '9555555558',
   });
   assert.equal(readOutbox()[0]!.to, '9555555556');
-  await assert.rejects(people(withNewNumber).changeDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
+  await assert.rejects(
+    people(withNewNumber).changeDetails({ ...ashasDetails, phones: '9000000001' }),
+    refused(unprovedNumber),
+  );
   const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await people(withNewNumber).changeDetails({ ...own, phones: '9000000001', code });
+  await people(withNewNumber).changeDetails({ ...ashasDetails, phones: '9000000001', code });
   // A session of the portal can't change the number: somebody else may have read the portal's password.
   const portal = actAs('9000000001');
   store.run(
@@ -310,7 +316,10 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     sessionByKey(portal.sender.session)!.hash,
     portal.account.member,
   );
-  await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    people(portal).changeDetails({ ...ashasDetails, phones: '9000000092' }),
+    refused(commonCodes.notAllowed),
+  );
 
   // Ravi looks after pupils, but can't give one of them his own number, which would let him sign in as the pupil.
   const pupil = {
@@ -321,7 +330,7 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(commonCodes.notAllowed));
 });
 
-test('staff are added, terminated and appointed again; nobody ends the own account', async () => {
+test('staff are added, terminated and appointed again; nobody ends their own account', async () => {
   const added = { first: 'Tom', last: 'Ray', phones: '9444444444', birth: '1990-01-02', gender: 'M', mail: '' };
   const { id } = await people(asha()).addColleague(added);
   await assert.rejects(people(asha()).addColleague(added), refused(activityCodes.duplicate));
@@ -350,7 +359,7 @@ const upload = (phone: string, type = 'image/jpeg') => {
 };
 const isStored = (file: string) => Boolean(store.one('select 1 from file where id = ?', file));
 
-test('a replaced photo leaves the server; others have no say about it', async () => {
+test("a replaced photo is deleted from the server; classmates can change nobody else's photo", async () => {
   const nina = actAs('9000000008');
   const uploadOwn = () => upload('9000000008');
   const { member } = nina.account;
@@ -424,7 +433,7 @@ test('a search finds students of the session and staff; a profile has family, fe
   );
 });
 
-test('who gives a number up keeps no way to the accounts that come to it later', async () => {
+test("somebody who gave up a number can't open the accounts that get it later", async () => {
   const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
   const pupil = { ...record, member: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
   const earlier = actAs('9000000061');

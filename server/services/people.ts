@@ -107,7 +107,8 @@ serve(peopleService, {
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
-    // Two equal places mean that the office chose no other one. The page may be old, so they move nobody.
+    // `from` and `to` are equal when the office chose no other place. A student who has moved meanwhile stays there
+    // then.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
     // Here students only move within their academic session. They get to a later one by promotion, and join batches.
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
@@ -11,14 +12,14 @@ before(openDemo);
 
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
 /** The promotion of these tests, if this person's community shows it. */
-const find = async (who: ActingPerson) =>
+const findPromotion = async (who: ActingPerson) =>
   (await who.service(communityService).newPosts({ newest: '0' })).promotions.find(({ heading }) =>
     heading.startsWith(banner.heading),
   );
 /** How often the promotion's announcement stands in a person's feed. */
 const countNews = async (who: ActingPerson) => {
   const feed = who.service(feedService);
-  const read = who.account.role === 'S' ? feed.studentFeed : feed.staffFeed;
+  const read = who.account.role === roles.student ? feed.studentFeed : feed.staffFeed;
   return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
 };
 
@@ -28,51 +29,51 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   const nina = actAs('9000000008');
   const leela = actAs('9000000012');
   const omar = actAs('9000000009');
-  const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await find(who))));
-  const own = asha.service(promotionService);
-  const otherBranch = leela.service(promotionService);
+  const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await findPromotion(who))));
+  const office = asha.service(promotionService);
+  const otherOffice = leela.service(promotionService);
 
-  const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
+  const id = (await office.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
   await assert.rejects(nina.service(promotionService).page({ promotion: id }), refused(commonCodes.notAllowed));
-  await own.publishPromotion({ promotion: id, published: true });
+  await office.publishPromotion({ promotion: id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
-  await own.announce({ promotion: id, text: 'Come early' });
+  await office.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(countNews)), [1, 1, 1, 0, 0]);
 
-  await own.changePromotion({ ...banner, reach: asha.account.organisation, promotion: id, seen: [] });
+  await office.changePromotion({ ...banner, reach: asha.account.organisation, promotion: id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // People of another branch can read the promotion but not change it.
-  const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
-  assert.equal((await otherBranch.page({ promotion: id })).details[0]?.heading, 'Tea');
+  const detail = (await office.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
+  assert.equal((await otherOffice.page({ promotion: id })).details[0]?.heading, 'Tea');
   for (const call of [
-    otherBranch.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
-    otherBranch.publishPromotion({ promotion: id, published: false }),
-    otherBranch.deleteDetail({ detail }),
+    otherOffice.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
+    otherOffice.publishPromotion({ promotion: id, published: false }),
+    otherOffice.deleteDetail({ detail }),
     nina.service(promotionService).deletePromotion({ promotion: id }),
     omar.service(promotionService).page({ promotion: id }),
   ])
     await assert.rejects(call, refused(commonCodes.notAllowed));
 
-  await own.deletePromotion({ promotion: id });
+  await office.deletePromotion({ promotion: id });
   assert.deepEqual(await sees(), [false, false, false, false, false]);
-  await assert.rejects(own.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(commonCodes.notAllowed));
+  await assert.rejects(office.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(commonCodes.notAllowed));
   assert.equal(store.one('select 1 from promotion_detail where id = ?', detail), undefined);
 });
 
-test('two who edit a promotion lose nothing, and only own pictures come into its gallery', async () => {
+test('two people who edit a promotion keep both changes, and only own pictures come into its gallery', async () => {
   const asha = actAs('9000000001');
-  const own = asha.service(promotionService);
+  const office = asha.service(promotionService);
   const reach = asha.account.branch;
-  const id = (await own.addPromotion({ ...banner, reach })).id;
-  await own.changePromotion({ ...banner, reach, promotion: id, heading: 'Open days', changed: 'heading', seen: [] });
-  await own.changePromotion({ ...banner, reach, promotion: id, colour: '2', changed: 'colour', seen: [] });
+  const id = (await office.addPromotion({ ...banner, reach })).id;
+  await office.changePromotion({ ...banner, reach, promotion: id, heading: 'Open days', changed: 'heading', seen: [] });
+  await office.changePromotion({ ...banner, reach, promotion: id, colour: '2', changed: 'colour', seen: [] });
   const late = { ...banner, reach, promotion: id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
-  await assert.rejects(own.changePromotion(late), refused(commonCodes.changedMeanwhile));
-  const { heading, colour } = (await find(asha))!;
+  await assert.rejects(office.changePromotion(late), refused(commonCodes.changedMeanwhile));
+  const { heading, colour } = (await findPromotion(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
   for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])
-    await assert.rejects(own.addPromotion({ ...banner, reach, ...wrong }), refused(commonCodes.notValid));
+    await assert.rejects(office.addPromotion({ ...banner, reach, ...wrong }), refused(commonCodes.notValid));
 
   const add = (file: string, type: string, module = 'PRMTN') => {
     store.run(
@@ -83,13 +84,13 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
       module,
       type,
     );
-    return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
+    return office.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };
   await assert.rejects(add('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await add('f03', 'image/jpeg');
-  await own.deletePicture({ promotion: id, file: 'f02' });
-  assert.deepEqual((await own.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
-  await own.deletePicture({ promotion: id, file: 'f03' });
+  await office.deletePicture({ promotion: id, file: 'f02' });
+  assert.deepEqual((await office.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
+  await office.deletePicture({ promotion: id, file: 'f03' });
   assert.equal(store.one("select 1 from file where id = 'f03'"), undefined);
 });

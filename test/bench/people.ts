@@ -30,16 +30,16 @@ function fillBranch(data: string) {
   const last = lastNames.split(' ');
   database.transaction(() => {
     let section = 0;
-    for (let n = 0; n < students; n++) {
-      if (n % studentsInSection === 0)
+    for (let index = 0; index < students; index++) {
+      if (index % studentsInSection === 0)
         section = insert(
           'insert into section(class, branch, name) values (?, 1, ?)',
           classId,
-          `Z${10 + n / studentsInSection}`,
+          `Z${10 + index / studentsInSection}`,
         );
-      const phone = String(8_000_000_000 + n);
+      const phone = String(8_000_000_000 + index);
       insert('insert into phone(number) values (?)', phone);
-      const names = [first[n % first.length], last[Math.floor(n / first.length) % last.length]];
+      const names = [first[index % first.length], last[Math.floor(index / first.length) % last.length]];
       const person = insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, ...names);
       const account = insert("insert into account(person, branch, role) values (?, 1, 'S')", person);
       insert(
@@ -73,13 +73,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       ({ tap, type, list, row }) =>
         new Promise<number>(done => {
           const start = performance.now();
-          const watch = new MutationObserver(() => {
+          const observer = new MutationObserver(() => {
             const rows = [...document.querySelectorAll(`.screen:not(.covered) ul[aria-label="${list}"] li`)];
             if (!rows.some(one => one.textContent?.includes(row))) return;
-            watch.disconnect();
+            observer.disconnect();
             requestAnimationFrame(() => done(performance.now() - start));
           });
-          watch.observe(document, { childList: true, subtree: true, characterData: true });
+          observer.observe(document, { childList: true, subtree: true, characterData: true });
           const screen = document.querySelector('.screen:not(.covered)')!;
           if (tap) [...screen.querySelectorAll('button')].find(one => one.textContent?.includes(tap))!.click();
           const field = screen.querySelector<HTMLInputElement>('.search');

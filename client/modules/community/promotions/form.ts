@@ -12,7 +12,7 @@ import { go } from '../../../kit/screens.ts';
 import { reachField } from '../reach.ts';
 import { state } from '../records.ts';
 import { banner } from './banner.ts';
-import { change, keep, save, server } from './records.ts';
+import { changeInList, putInList, save, server } from './records.ts';
 
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
 const createPromotionForm = () =>
@@ -65,7 +65,7 @@ export function addPromotion(openAdded: (added: { id: string }) => unknown) {
       const reply = await save(server.addPromotion(entered, form), texts.added);
       if (!reply) return false;
       addedId = String(reply.id);
-      keep({ ...entered, id: addedId, branch: account.branch, published: false });
+      putInList({ ...entered, id: addedId, branch: account.branch, published: false });
       return true;
     },
     afterLeaving: () => {
@@ -82,7 +82,7 @@ export function changePromotion(promotion: PromotionRow) {
     async save(entered) {
       const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });
       const saved = await save(call, texts.updated);
-      if (saved) change(id, entered);
+      if (saved) changeInList(id, entered);
       const newer = !saved && state.promotions.find(one => one.id === id);
       if (newer) form.takeNewer(fieldsOf(newer));
       return saved;

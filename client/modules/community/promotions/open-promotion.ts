@@ -2,7 +2,7 @@
 import { ask } from '../../../kit/ask.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { state } from '../records.ts';
-import { readAgain, server } from './records.ts';
+import { reloadPromotions, server } from './records.ts';
 
 export function createPage(id: string) {
   const content = createReading<Awaited<ReturnType<typeof server.page>>>();
@@ -12,7 +12,7 @@ export function createPage(id: string) {
     /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
     current: () => state.promotions.find(one => one.id === id),
     // Loading fails when the promotion was withdrawn meanwhile: reading the list again removes its banner.
-    read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: readAgain })),
+    read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: reloadPromotions })),
     /**
      * Answers whether the call succeeded. The page is read again in any case: a call may have saved something although
      * its reply was lost, and colleagues may have changed the page too.

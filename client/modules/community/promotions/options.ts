@@ -3,17 +3,17 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, showMenu } from '../../../kit/screens.ts';
 import { changePromotion } from './form.ts';
-import { change, drop, save, server } from './records.ts';
+import { changeInList, removeFromList, save, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: boolean) {
-  if (await save(server.publishPromotion({ promotion: id, published }), texts.updated)) change(id, { published });
+  if (await save(server.publishPromotion({ promotion: id, published }), texts.updated)) changeInList(id, { published });
 }
 export async function askToPublish(promotion: PromotionRow) {
   if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
 }
 async function remove({ id }: PromotionRow) {
   const isGone = await save(server.deletePromotion({ promotion: id }));
-  if (isGone) drop(id);
+  if (isGone) removeFromList(id);
   return !!isGone;
 }
 /** `afterDeleting` is called once the promotion is deleted: its page closes itself there. */

@@ -13,21 +13,22 @@ export const server = serviceOf(promotionService);
 export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
 
 /** Loads all promotions again. */
-export async function readAgain() {
+export async function reloadPromotions() {
   const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
 }
 /** Sends a change of a promotion. If that fails, a colleague may have changed it too, so the list is loaded again. */
-export const save = <T>(call: Promise<T>, done?: string) => ask(call, { failed: readAgain, ...(done && { done }) });
+export const save = <T>(call: Promise<T>, done?: string) =>
+  ask(call, { failed: reloadPromotions, ...(done && { done }) });
 
-export const change = (id: string, fields: Partial<PromotionRow>) => {
+export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));
 };
-export const drop = (id: string) => {
+export const removeFromList = (id: string) => {
   state.promotions = state.promotions.filter(one => one.id !== id);
 };
 /** Adds a promotion to the list, or replaces it: a push message may have brought the new one already. */
-export function keep(promotion: PromotionRow) {
-  drop(promotion.id);
+export function putInList(promotion: PromotionRow) {
+  removeFromList(promotion.id);
   state.promotions = [...state.promotions, promotion];
 }
