@@ -1,11 +1,14 @@
-/** Signed archives of the built app. A module whose files did not change keeps its stamp, and nobody fetches it again. */
+/**
+ * Writes the signed archives from which devices install and update the app. Each archive has a stamp, the time of its build.
+ * A module whose files have not changed keeps its stamp, so devices don't download it again.
+ */
 import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { zipSync } from 'fflate';
 
 const keyFile = 'keys/update.pem';
-/** The key pair of this checkout: made on the first build, never committed. */
+/** The private key is made on the first build and is never committed. */
 function signingKey() {
   if (!existsSync(keyFile)) {
     mkdirSync('keys', { recursive: true });
@@ -16,49 +19,56 @@ function signingKey() {
 }
 export const publicKey = () => createPublicKey(signingKey()).export({ type: 'spki', format: 'der' }).toString('base64');
 
+/** The contents of all files in a folder and its subfolders, by their paths below the folder. */
 export function filesIn(folder: string, prefix = ''): Record<string, Uint8Array> {
-  const found: Record<string, Uint8Array> = {};
+  const files: Record<string, Uint8Array> = {};
   for (const name of readdirSync(folder).sort()) {
     const path = join(folder, name);
-    if (statSync(path).isDirectory()) Object.assign(found, filesIn(path, `${prefix}${name}/`));
-    else found[prefix + name] = readFileSync(path);
+    if (statSync(path).isDirectory()) Object.assign(files, filesIn(path, `${prefix}${name}/`));
+    else files[prefix + name] = readFileSync(path);
   }
-  return found;
+  return files;
 }
 
+/** Writes a zip archive, and its signature in a second file with the ending ".sig". */
 export function writeArchive(path: string, files: Record<string, Uint8Array>) {
   const zip = zipSync(files, { level: 6, mtime: new Date(2020, 0, 1) });
   writeFileSync(path, zip);
   writeFileSync(`${path}.sig`, sign('sha256', zip, { key: signingKey(), dsaEncoding: 'ieee-p1363' }));
 }
 
-/** `modules` maps names of the update service to folders below `root`. */
+/**
+ * Writes an archive for each module and one with the whole app into the folder `target`, which can have those of the last
+ * build. `modules` has the modules' folders below `root`, by the names that devices ask for.
+ */
 export function writeArchives(root: string, target: string, modules: Record<string, string>) {
   mkdirSync(target, { recursive: true });
   const stampFile = join(target, 'stamps.json');
-  const before = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
+  const stampsBefore = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
   const stamps: Record<string, { hash: string; stamp: number }> = {};
-  const newest = Math.max(0, ...Object.values<{ stamp: number }>(before).map(({ stamp }) => stamp));
-  const fresh = Math.max(Math.floor(Date.now() / 1000), newest + 1);
+  const newestBefore = Math.max(0, ...Object.values<{ stamp: number }>(stampsBefore).map(({ stamp }) => stamp));
+  // Devices only load archives with a later stamp, so a new stamp has to be later even if this computer's clock is slow.
+  const newStamp = Math.max(Math.floor(Date.now() / 1000), newestBefore + 1);
 
   for (const [name, folder] of Object.entries(modules)) {
     const files = filesIn(join(root, folder));
-    const hash = createHash('sha256');
-    for (const [path, data] of Object.entries(files)) hash.update(`${path}\n${data.length}\n`).update(data);
-    const digest = hash.digest('hex');
-    const archive = (stamp: number) => join(target, `${name}-${stamp}.zip`);
-    const kept = before[name];
-    if (kept?.hash === digest && existsSync(archive(kept.stamp))) {
-      stamps[name] = kept;
+    const fileHash = createHash('sha256');
+    for (const [path, data] of Object.entries(files)) fileHash.update(`${path}\n${data.length}\n`).update(data);
+    const hash = fileHash.digest('hex');
+    const archivePath = (stamp: number) => join(target, `${name}-${stamp}.zip`);
+    const before = stampsBefore[name];
+    if (before?.hash === hash && existsSync(archivePath(before.stamp))) {
+      stamps[name] = before;
       continue;
     }
-    writeArchive(archive(fresh), files);
-    stamps[name] = { hash: digest, stamp: fresh };
-    if (kept) {
-      for (const end of ['', '.sig']) rmSync(archive(kept.stamp) + end, { force: true });
+    writeArchive(archivePath(newStamp), files);
+    stamps[name] = { hash, stamp: newStamp };
+    if (before) {
+      for (const ending of ['', '.sig']) rmSync(archivePath(before.stamp) + ending, { force: true });
     }
   }
 
+  // New devices ask for the whole app by this name, which never changes.
   writeArchive(join(target, 'update_25-03-2023.zip'), filesIn(root));
   writeFileSync(join(target, 'stamp'), String(Math.max(...Object.values(stamps).map(({ stamp }) => stamp))));
   writeFileSync(stampFile, JSON.stringify(stamps));

@@ -1,6 +1,6 @@
 /**
- * Builds everything into `dist`: the start page, the installed app as signed archives, and the server. `dist` leads to the
- * newest of `builds`, so that a server that runs keeps its own.
+ * Builds everything: the start page, the app as signed archives, the web edition and the server. Each build has a folder of
+ * its own in `builds`, and `dist` is a link to the newest one, so that a running server keeps the files that it started with.
  */
 import { cpSync, existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { type BuildOptions, build } from 'esbuild';
@@ -11,6 +11,7 @@ import { moduleFolders, pagesIn, shell, writePage, writeShellPage } from './page
 import { buildWeb } from './web.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
+/** The options for scripts that run in a browser. */
 const browser: BuildOptions = {
   bundle: true,
   format: 'iife',
@@ -20,11 +21,12 @@ const browser: BuildOptions = {
   define: { ...define, WEB: 'false' },
   logLevel: 'warning',
 };
-/** Settings that a deployment edits stay readable. */
+/** The options for scripts with settings, which deployments edit by hand. */
 const readable = { ...browser, minify: false, minifySyntax: false };
 
 const dist = `builds/${Date.now()}-${process.pid}`;
 mkdirSync(dist, { recursive: true });
+/** The files of the installed app. */
 const root = `${dist}/app`;
 const entry = (out: string, file: string) => ({ out, in: file });
 
@@ -51,7 +53,7 @@ await Promise.all([
     ],
   }),
   ...moduleFolders.map(folder => buildModule(browser, root, pagesIn(folder))),
-  // The chat reads what there is from these.
+  // The chat loads these two scripts to know which worksheets there are.
   build({
     ...browser,
     outdir: `${dist}/app/tandrel/js`,
@@ -66,7 +68,7 @@ await Promise.all([
     platform: 'node',
     target: 'node20',
     packages: 'external',
-    // What goes wrong is told with the lines of these files.
+    // With source maps, errors in the log name the lines of the original files.
     sourcemap: true,
     sourcesContent: false,
     outdir: `${dist}/server`,
@@ -85,32 +87,34 @@ cpSync('client/modules/worksheets/images', `${dist}/app/tandrel/images`, { recur
 
 cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${dist}/app/app/sqlite3.wasm`);
 
-const archived = modules.map(({ name, folder }) => [name, folder]);
 await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, `${dist}/web`);
-// What has not changed stays as devices have it.
+// The archives of the last build are copied, so that modules without changes keep their archives.
 if (existsSync('dist/archives')) cpSync('dist/archives', `${dist}/archives`, { recursive: true });
-writeArchives(root, `${dist}/archives`, Object.fromEntries(archived));
+const moduleFoldersByName = Object.fromEntries(modules.map(({ name, folder }) => [name, folder]));
+writeArchives(root, `${dist}/archives`, moduleFoldersByName);
 
-// One step leads to the new build; a folder of the time before there were several goes.
+// Renaming a finished link replaces the old one in a single step, so `dist` is never missing. Early versions had a folder
+// in its place, which has to be deleted first.
 symlinkSync(dist, `${dist}.link`);
 if (lstatSync('dist', { throwIfNoEntry: false })?.isDirectory()) rmSync('dist', { recursive: true });
 renameSync(`${dist}.link`, 'dist');
-const kept = 3;
-for (const name of readdirSync('builds')
-  .filter(name => /^\d/.test(name))
-  .sort()
-  .slice(0, -kept)) {
+
+/** The newest builds stay. Older ones are deleted unless a server still runs from them. */
+const keptBuilds = 3;
+const allBuilds = readdirSync('builds').filter(name => /^\d/.test(name));
+for (const name of allBuilds.sort().slice(0, -keptBuilds)) {
   if (!isUsed(`builds/${name}`)) rmSync(`builds/${name}`, { recursive: true });
 }
 
-/** Servers that run from a build leave their process ids there. */
+/** Whether a server runs from a build. Each server leaves a file there that is named after its process id. */
 function isUsed(path: string) {
   const servers = existsSync(`${path}/running`) ? readdirSync(`${path}/running`) : [];
   return servers.some(id => {
     try {
+      // Signal 0 does nothing: it only finds out whether the process exists.
       return process.kill(Number(id), 0);
     } catch (error) {
-      // It is there, and somebody else's.
+      // With this error the process exists and belongs to another user.
       return (error as { code?: string }).code === 'EPERM';
     }
   });

@@ -1,6 +1,6 @@
 /**
- * Builds the modules. A module's page starts from one script with all that its home needs; each screen that opens later
- * is a script of its own, with its styles, and takes from the first whatever that has already.
+ * Builds the modules of the app. The page of a module starts with one script, which has everything for the module's first
+ * screen. Each other screen is a script of its own, with its styles, and imports from the first script what that already has.
  */
 import { rmSync } from 'node:fs';
 import { dirname, relative, resolve } from 'node:path';
@@ -9,52 +9,54 @@ import { type Page, writePage } from './pages.ts';
 import { screenStyles } from './styles.ts';
 
 /**
- * The bundler makes a script of the files that the same scripts need. A later screen that needs the module's first
- * script, which is always there, keeps it whole: it would fall into a dozen files, each read on its own.
+ * Keeps the first script in one piece. The bundler splits off every group of files that several scripts share, so the first
+ * script would fall into a dozen small files. Here every later screen imports the whole first file, which is always loaded.
+ * So the same scripts share all of it, and it stays together.
  */
-const laterScreens = (first: string): Plugin => ({
+const laterScreens = (firstFile: string): Plugin => ({
   name: 'later screens',
   setup(bundle) {
     bundle.onResolve({ filter: /./ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
       if (kind !== 'dynamic-import' || pluginData) return undefined;
-      const found = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
-      return { ...found, namespace: 'later screens' };
+      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
+      return { ...resolved, namespace: 'later screens' };
     });
     bundle.onLoad({ filter: /./, namespace: 'later screens' }, ({ path }) => ({
-      contents: `import ${JSON.stringify(resolve(first))}; export * from ${JSON.stringify(path)};`,
+      contents: `import ${JSON.stringify(resolve(firstFile))}; export * from ${JSON.stringify(path)};`,
       resolveDir: dirname(path),
     }));
   },
 });
 
+/** Builds the scripts, styles and pages of a module into the folder `root`. */
 export async function buildModule(options: BuildOptions, root: string, pages: readonly Page[]) {
-  /** Pages that start from the same file share its script. */
+  /** The paths of the scripts by the files that they are built from. Pages with the same file share the first one's script. */
   const entries = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
-  const first = pages[0]!;
-  // Where each page starts from a script of its own, none of them is there on all.
-  const later = entries.size === 1 ? [laterScreens(first.entry)] : [];
+  const firstPage = pages[0]!;
+  // Where pages start with different scripts, there is no script that a later screen could always import.
+  const keepFirstScript = entries.size === 1 ? [laterScreens(firstPage.entry)] : [];
   const { metafile } = await build({
     ...options,
     format: 'esm',
     splitting: true,
     metafile: true,
-    plugins: [...later, screenStyles([...entries.keys()])],
+    plugins: [...keepFirstScript, screenStyles([...entries.keys()])],
     outdir: root,
-    chunkNames: `${dirname(first.path)}/part-[hash]`,
+    chunkNames: `${dirname(firstPage.path)}/part-[hash]`,
     entryPoints: Array.from(entries, ([file, out]) => ({ in: file, out })),
   });
-  const inRoot = (file: string) => relative(root, file);
-  // The styles of the first script, which later screens import.
+  // Later screens import the first script, so the bundler writes its styles once more for each of them. The page has them.
   for (const file of Object.keys(metafile.outputs)) {
     if (/part-\w+\.css$/.test(file)) rmSync(file);
   }
 
   for (const page of pages) {
-    const start = entries.get(page.entry)!;
-    const { imports, inputs } = metafile.outputs[`${root}/${start}.js`]!;
-    const scripts = imports.filter(({ kind }) => kind === 'import-statement').map(({ path }) => inRoot(path));
-    // Where later screens share all of it, the script itself is empty.
-    if (Object.keys(inputs).length) scripts.push(`${start}.js`);
-    writePage(root, page, { scripts, styles: `${start}.css` });
+    const entryPath = entries.get(page.entry)!;
+    const { imports, inputs } = metafile.outputs[`${root}/${entryPath}.js`]!;
+    const importedScripts = imports.filter(({ kind }) => kind === 'import-statement');
+    const scripts = importedScripts.map(({ path }) => relative(root, path));
+    // When later screens share everything in the page's own script, the bundler moves it all and leaves this one empty.
+    if (Object.keys(inputs).length) scripts.push(`${entryPath}.js`);
+    writePage(root, page, { scripts, styles: `${entryPath}.css` });
   }
 }

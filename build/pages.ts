@@ -1,24 +1,25 @@
-/** Every page of the installed app: where it lies in the data root and the script that it starts from. */
+/** Lists the HTML pages of the installed app, and writes them. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, relative } from 'node:path';
 import { modules } from '../client/shell/modules.ts';
 
 export interface Page {
-  /** Folder and name, without an ending. */
+  /** The page's folder and name below the root of the app, without an ending, as "chat/index". */
   path: string;
+  /** The file from which the page's script is built. */
   entry: string;
   title: string;
 }
 
 const worksheets = 'client/modules/worksheets';
 export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
-/** Addresses of the learning page from when staff and students had one each. */
-const earlier: Record<string, string[]> = { lms: ['admin', 'stu'] };
+/** Pages that older links still use, by their folders. The learning module once had a page for staff and one for students. */
+const formerPages: Record<string, string[]> = { lms: ['admin', 'stu'] };
 const pages: Page[] = [
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
   ...modules.flatMap(({ folder, pages, frame }) =>
     frame
-      ? [...new Set([...Object.values(pages), ...(earlier[folder] ?? [])])].map(name => ({
+      ? [...new Set([...Object.values(pages), ...(formerPages[folder] ?? [])])].map(name => ({
           path: `${folder}/${name}`,
           entry: `client/modules/${frame.script}`,
           title: frame.caption,
@@ -34,32 +35,32 @@ const pages: Page[] = [
 ];
 
 export const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
-/** The modules that are built on their own, beside the shell. */
+/** The folders of all modules apart from the shell's. */
 export const moduleFolders = modules.map(({ folder }) => folder).filter(folder => folder !== dirname(shell.path));
 
-/** What a page loads, as paths below the root of the app. */
+/** The files that a page loads, as paths below the root of the app. */
 export interface PageFiles {
   scripts: string[];
   styles: string;
 }
 
-/** They come first on every page, and stay files of their own, so that a deployment can edit them. */
+/** Scripts with settings, which every page loads first. They are not bundled, so that a deployment can edit them. */
 export const configuration = ['config', 'properties', 'personal'];
 
 export function writePage(root: string, { path, title }: Page, { scripts, styles }: PageFiles) {
   const folder = dirname(path);
-  const from = (file: string) => relative(folder, file);
+  const linkTo = (file: string) => relative(folder, file);
   const type = folder === 'app' ? 'defer' : 'type="module"';
-  const settings = configuration.map(name => `<script src="${from(`app/${name}.js`)}"></script>`);
-  const own = scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`);
+  const settings = configuration.map(name => `<script src="${linkTo(`app/${name}.js`)}"></script>`);
+  const pageScripts = scripts.map(script => `<script ${type} src="${linkTo(script)}" blocking="render"></script>`);
   writeDocument(`${root}/${path}.html`, {
     title,
-    head: [`<link rel="stylesheet" href="${from(styles)}">`, ...settings, ...own].join('\n  '),
+    head: [`<link rel="stylesheet" href="${linkTo(styles)}">`, ...settings, ...pageScripts].join('\n  '),
     body: '<div id="app"></div>',
   });
 }
 
-/** The shell's page shows something before its scripts come, and then starts them itself. */
+/** Writes the shell's page. Its first script shows something at once and then loads the others itself. */
 export const writeShellPage = (root: string, { path, title }: Page) =>
   writeDocument(`${root}/${path}.html`, {
     title,

@@ -1,17 +1,19 @@
 /**
- * The styles of a screen travel with it: a style sheet that a page's first script imports is linked, one that any other
- * file imports joins the page when that file is loaded.
+ * Puts the styles of a screen into the screen's own script, which adds them to the page when it is loaded. Only style sheets
+ * that a page's first file imports become a file, which the page links.
  */
 import { relative } from 'node:path';
 import { build, type Plugin } from 'esbuild';
 
-export const screenStyles = (entries: readonly string[]): Plugin => ({
+/** `firstFiles` are the files that pages start from. */
+export const screenStyles = (firstFiles: readonly string[]): Plugin => ({
   name: 'screen styles',
   setup(bundle) {
     bundle.onResolve({ filter: /\.css$/ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
-      if (kind !== 'import-statement' || pluginData || entries.includes(relative('.', importer))) return undefined;
-      const found = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
-      return { ...found, namespace: 'screen styles', sideEffects: true };
+      // `pluginData` marks the path that this plugin itself asks for below.
+      if (kind !== 'import-statement' || pluginData || firstFiles.includes(relative('.', importer))) return undefined;
+      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
+      return { ...resolved, namespace: 'screen styles', sideEffects: true };
     });
     bundle.onLoad({ filter: /./, namespace: 'screen styles' }, async ({ path }) => {
       const { outputFiles } = await build({ entryPoints: [path], bundle: true, minify: true, write: false });

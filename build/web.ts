@@ -1,7 +1,6 @@
 /**
- * The web edition: the app's own pages as a server can hand them out, with what only a wide window needs, and a shell and
- * styles for it. A page names its files with their hashes, as its later parts are named already, so that a browser asks again for those alone
- * that changed.
+ * Builds the web edition from the pages of the installed app. It has a shell of its own and more styles, for wide windows.
+ * Pages name their files with hashes, as "login.js?ver=1a2b", so a browser loads only those again that have changed.
  */
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -13,91 +12,94 @@ import { buildModule } from './modules.ts';
 import { configuration, moduleFolders, type Page, pagesIn, shell, writePage } from './pages.ts';
 
 const shellPage = `${shell.path}.html`;
-const wide = 'app/wide.css';
-/** Pages with an address of their own, which the app does without. */
-const own: Page[] = [
+const wideStyles = 'app/wide.css';
+/** Pages that only the web edition has. */
+const webPages: Page[] = [
   { path: 'portal/portal', entry: 'client/portal/portal.ts', title: 'Orvellium' },
   { path: 'workbench/workbench', entry: 'client/workbench/workbench.ts', title: 'Workbench' },
 ];
 
-const stampOf = (data: Uint8Array) => createHash('sha256').update(data).digest('hex').slice(0, 12);
-/** By kind and name, as pages ask for them. */
-const stampsOf = (folder: string) =>
+const hashOf = (data: Uint8Array) => createHash('sha256').update(data).digest('hex').slice(0, 12);
+/** The hashes of the files in a folder, by names as "js-login", which the shell looks up. */
+const hashesIn = (folder: string) =>
   Object.fromEntries(
     Object.entries(filesIn(folder)).map(([path, data]) => [
       `${extname(path).slice(1)}-${basename(path, extname(path))}`,
-      stampOf(data),
+      hashOf(data),
     ]),
   );
 
 const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
-/** Everybody signs in once more after a new build: it has the day on which what it consists of was built first. */
-function buildMark(files: Record<string, Uint8Array>) {
-  const parts = stampOf(
-    Buffer.from(
-      Object.keys(files)
-        .sort()
-        .map(path => path + stampOf(files[path]!))
-        .join(),
-    ),
-  );
-  const mark = (day: string) => `<meta name="edate" content="${day}" data-of="${parts}">`;
-  const before = existsSync('dist/web') ? readFileSync(`dist/web/${shellPage}`, 'utf8') : '';
-  const [same] = new RegExp(mark('[^"]+')).exec(before) ?? [];
+/**
+ * The tag with the date of the build, "15-Jun-2026". When the date changes, people have to sign in again, so a build with the
+ * same files as the last one keeps its date.
+ */
+function dateTag(files: Record<string, Uint8Array>) {
+  const fileHashes = Object.keys(files)
+    .sort()
+    .map(path => path + hashOf(files[path]!));
+  const buildHash = hashOf(Buffer.from(fileHashes.join()));
+  const tagWith = (date: string) => `<meta name="edate" content="${date}" data-of="${buildHash}">`;
+  const lastPage = existsSync('dist/web') ? readFileSync(`dist/web/${shellPage}`, 'utf8') : '';
+  const [lastTag] = new RegExp(tagWith('[^"]+')).exec(lastPage) ?? [];
   const today = new Date();
-  return same ?? mark(`${String(today.getDate()).padStart(2, '0')}-${months[today.getMonth()]}-${today.getFullYear()}`);
+  const date = `${String(today.getDate()).padStart(2, '0')}-${months[today.getMonth()]}-${today.getFullYear()}`;
+  return lastTag ?? tagWith(date);
 }
 
-/** The browser then compiles a script beside the page's own work, not function by function while the page waits. */
+/** Tells the browser to compile the whole script at once in the background, and not each function when it is first called. */
 const compiledAhead = '//# allFunctionsCalledOnLoad';
 
+/** Builds the web edition into the folder `target`. `app` is the folder of the installed app, which has to be built before. */
 export async function buildWeb(shared: BuildOptions, app: string, target: string) {
   const options = { ...shared, banner: { js: compiledAhead } };
   rmSync(target, { recursive: true, force: true });
-  // The modules' scripts are made anew, with what the phone's leave out.
+  // The modules are built again here, with the code for wide windows that the phone's scripts leave out.
   cpSync(app, target, { recursive: true, filter: path => !/[/]part-[^/]+$/.test(path) });
   await Promise.all(moduleFolders.map(folder => buildModule(options, target, pagesIn(folder))));
   await build({
     ...options,
-    define: { ...options.define, STAMPS: JSON.stringify(stampsOf(join(app, dirname(shell.path)))) },
+    define: { ...options.define, STAMPS: JSON.stringify(hashesIn(join(app, dirname(shell.path)))) },
     outdir: target,
     external: ['/icon.svg'],
     entryPoints: [
       { out: shell.path, in: 'client/shell/web.ts' },
       { out: 'app/gallery', in: 'client/shell/gallery-page.ts' },
-      { out: wide.replace('.css', ''), in: 'client/wide.css' },
-      ...own.map(({ path, entry }) => ({ out: path, in: entry })),
+      { out: wideStyles.replace('.css', ''), in: 'client/wide.css' },
+      ...webPages.map(({ path, entry }) => ({ out: path, in: entry })),
     ],
   });
-  for (const page of own) writePage(target, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
+  for (const page of webPages) writePage(target, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
   const files = filesIn(target);
-  const mark = buildMark(files);
+  const tag = dateTag(files);
   for (const [path, data] of Object.entries(files)) {
-    const place = join(target, path);
-    if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${place}.gz`, gzipSync(data, { level: 9 }));
+    const file = join(target, path);
+    if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
     const folder = dirname(path);
-    const wanted = path === shellPage ? startAtOnce(String(data), mark) : widen(String(data), folder);
-    const page = [shell, ...own].some(one => path === `${one.path}.html`) ? fixed(wanted, path) : wanted;
-    const addresses = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
+    const html = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), folder);
+    const hasOwnAddress = [shell, ...webPages].some(page => path === `${page.path}.html`);
+    const page = hasOwnAddress ? addBase(html, path) : html;
+    // Names as "part-1a2b.js" have a hash already.
+    const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
     writeFileSync(
-      place,
-      page.replace(addresses, address => `${address}?ver=${stampOf(files[join(folder, address)]!)}`),
+      file,
+      page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`),
     );
   }
 }
 
-/** Its addresses differ, its files lie in one place. */
-const fixed = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
-/** Within the page: as a picture of its own it would take the browser as long as a small page. */
-const drawing = readFileSync('client/start/icon.svg', 'utf8').replace(/\n\s*/g, '');
-/** No list was drawn before that could be shown first: until its scripts have come, the page says that they do. */
-const startAtOnce = (page: string, mark: string) =>
+/** Lets a page find its files in /web/, although people open it at another address, as /school. */
+const addBase = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
+/** The icon becomes part of the page, because loading it as a file of its own would take as long as a small page. */
+const icon = readFileSync('client/start/icon.svg', 'utf8').replace(/\n\s*/g, '');
+/** The shell's page shows the icon and a moving bar until its scripts are loaded. */
+const toShellPage = (page: string, tag: string) =>
   page
-    .replace('</head>', `  ${mark}\n</head>`)
-    .replace('<body>', `<body><div id="loading">${drawing}<div><i></i></div><a href="/login">Try again</a></div>`)
+    .replace('</head>', `  ${tag}\n</head>`)
+    .replace('<body>', `<body><div id="loading">${icon}<div><i></i></div><a href="/login">Try again</a></div>`)
     .replace(/<script.*<\/script>/, () =>
       [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
     );
-const widen = (page: string, folder: string) =>
-  page.replace('</head>', `  <link rel="stylesheet" href="${relative(folder, wide)}">\n</head>`);
+const addWideStyles = (page: string, folder: string) =>
+  page.replace('</head>', `  <link rel="stylesheet" href="${relative(folder, wideStyles)}">\n</head>`);

@@ -1,15 +1,18 @@
-/** The ways out of the house: an SMS goes by the HTTP call that the settings describe, mail by a mail server. */
+/** Sends SMS, by the HTTP request that the settings describe, and mail, by the mail server that they name. */
 import { createTransport } from 'nodemailer';
 import type { Channel } from './domain/outbox.ts';
 import { settings } from './settings.ts';
 
+/** Milliseconds after which a gateway that doesn't answer counts as failed. */
 const longestWait = 10_000;
 
-/** Puts number and text where the pattern has {to} and {text}, encoded as an address or a JSON text needs it. */
+/** Replaces {to} and {text} in a pattern. `encode` escapes them for an address or for JSON. */
 const fillPattern = (pattern: string, to: string, text: string, encode: (value: string) => string) =>
   pattern.replace(/\{(to|text)\}/g, (_, name) => encode(name === 'to' ? to : text));
 const isJson = (body: string) => /^\s*[{[]/.test(body);
-const inJson = (value: string) => JSON.stringify(value).slice(1, -1);
+const escapeForJson = (value: string) => JSON.stringify(value).slice(1, -1);
+/** A header of the settings, as "Authorization: Basic abc", as its name and its value. */
+const splitHeader = (header: string) => /^([^:]*):\s*(.*)$/.exec(header)!.slice(1) as [name: string, value: string];
 
 async function sendSms(to: string, text: string) {
   const { url, body, headers, answer } = settings.sms;
@@ -17,15 +20,15 @@ async function sendSms(to: string, text: string) {
     method: body ? 'POST' : 'GET',
     headers: {
       ...(body ? { 'Content-Type': isJson(body) ? 'application/json' : 'application/x-www-form-urlencoded' } : {}),
-      ...Object.fromEntries(headers.map(header => /^([^:]*):\s*(.*)$/.exec(header)!.slice(1) as [string, string])),
+      ...Object.fromEntries(headers.map(splitHeader)),
     },
-    body: body ? fillPattern(body, to, text, isJson(body) ? inJson : encodeURIComponent) : undefined,
+    body: body ? fillPattern(body, to, text, isJson(body) ? escapeForJson : encodeURIComponent) : undefined,
     signal: AbortSignal.timeout(longestWait),
   });
-  // The answer can repeat the message, which must not stand in an error or a log.
-  const said = await response.text();
+  // The gateway's answer can repeat the message, so neither an error nor the log may quote it.
+  const responseText = await response.text();
   if (!response.ok) throw new Error(`The gateway answered with ${response.status}.`);
-  if (!said.includes(answer)) throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');
+  if (!responseText.includes(answer)) throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');
 }
 
 let mailer: ReturnType<typeof createTransport> | undefined;
@@ -35,7 +38,7 @@ async function sendMail(to: string, text: string) {
   await mailer.sendMail({ from, to, subject: 'Orvellium', text });
 }
 
-/** Whether the settings name a way for such messages. */
+/** Whether the settings name a gateway for SMS, or a mail server for mail. */
 export const canDeliver = (channel: Channel) => !!(channel === 'sms' ? settings.sms.url : settings.mail.server);
 export const sendMessage = (channel: Channel, to: string, text: string) =>
   channel === 'sms' ? sendSms(to, text) : sendMail(to, text);

@@ -1,4 +1,4 @@
-/** The command that makes an institute, or changes it: `node dist/server/institute.js school.yaml`. */
+/** The command that applies an institute's file: `node dist/server/institute.js school.yaml`. */
 import { readFileSync } from 'node:fs';
 import { applyFile } from './domain/institutes.ts';
 import { settings } from './settings.ts';
@@ -7,13 +7,13 @@ import { FileFaults } from './written-file.ts';
 
 const [path] = process.argv.slice(2);
 process.umask(0o077);
-/** The file's text. Why it can't be read is told in words, as the faults in it are. */
+const readErrors = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
 function readText(file: string) {
   try {
     return readFileSync(file, 'utf8');
   } catch (error) {
-    const why = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
-    throw new FileFaults([`${why[(error as { code: keyof typeof why }).code] ?? 'Could not read'} ${file}.`]);
+    const reason = readErrors[(error as { code: keyof typeof readErrors }).code] ?? 'Could not read';
+    throw new FileFaults([`${reason} ${file}.`]);
   }
 }
 try {
@@ -23,9 +23,10 @@ try {
   const report = applyFile(path, text);
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');
 } catch (error) {
-  const isKnown = error instanceof FileFaults || error instanceof OtherVersion;
+  /** Whether the error's message was written for people, so that they need no stack trace. */
+  const isExplained = error instanceof FileFaults || error instanceof OtherVersion;
   if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
-  else console.error(isKnown ? (error as Error).message : error);
-  if (isKnown && path) console.error('Nothing was changed.');
+  else console.error(isExplained ? (error as Error).message : error);
+  if (isExplained && path) console.error('Nothing was changed.');
   process.exitCode = 1;
 }

@@ -1,6 +1,7 @@
 /**
- * For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. Whenever
- * they run, it is noon of an ordinary school day; a test of another day sets the clock.
+ * For tests in process: opens the demo in memory and lets a test call the server's methods as one of its people. A call takes
+ * the whole way from the client's functions to the handler, without a network. The clock begins at noon of 15 June 2026, an
+ * ordinary school day, so tests don't depend on when they run.
  */
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -22,12 +23,12 @@ import { openAccount } from './domain/callers.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
-const ahead = momentOf('2026-06-15', '12:00') - Date.now();
-/** Time goes on meanwhile, so what is newer stays newer. */
-export const resetClock = () => setClock(Date.now() + ahead);
+const offsetToNoon = momentOf('2026-06-15', '12:00') - Date.now();
+/** Undoes `setClock`. The clock doesn't go back to noon: the time that the tests have taken still counts. */
+export const resetClock = () => setClock(Date.now() + offsetToNoon);
 resetClock();
 
-/** A fresh demo. The log keeps quiet. */
+/** Opens a new demo and silences the log. */
 export async function openDemo() {
   resetClock();
   console.log = () => {};
@@ -36,14 +37,23 @@ export async function openDemo() {
   await fillDemo();
 }
 
+/** A person of the demo who has signed in and opened an account. */
 export interface ActingPerson {
   account: Account;
-  /** What travels beside the body of each call; tests may change it. */
+  /** The cookies and headers that travel with each call. Tests can change them. */
   sender: Sender;
+  /** The methods of a service, as screens call them. */
   service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
-/** Somebody with an open account: the number's first, or the one that `which` chooses. */
-export function actAs(phone: string, which: (account: Account) => boolean = () => true, supplied = {}): ActingPerson {
+/**
+ * Signs in with a phone number and opens its first account for which `which` returns true. `changedContext` replaces what a
+ * page sends of its account, as `{ session: '3' }` for a page on which another academic session is chosen.
+ */
+export function actAs(
+  phone: string,
+  which: (account: Account) => boolean = () => true,
+  changedContext = {},
+): ActingPerson {
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, true);
   const { type, role, loginId: id, loginKey: key } = account;
@@ -51,18 +61,18 @@ export function actAs(phone: string, which: (account: Account) => boolean = () =
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
     const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });
-    const text = await answerRequest(body, path.split('/')[1]!, sender, () => '');
-    const [answer] = decodeReply(text, 0).answers;
+    const reply = await answerRequest(body, path.split('/')[1]!, sender, () => '');
+    const [answer] = decodeReply(reply, 0).answers;
     if (answer && 'result' in answer) return read(answer.result);
     throw new Error(answer?.error.message ?? 'No answer');
   };
-  const context = () => ({ ...contextOf(account), ...supplied });
+  const context = () => ({ ...contextOf(account), ...changedContext });
   return { account, sender, service: table => connect(table, { call } as unknown as Remote, context) };
 }
 
 /**
- * The office of Summit Classes opens a second batch of a course, "Late", with a physics lesson of Ravi Sen, and Lena Voss
- * joins it. Answers the ids of both batches and of her enrolments.
+ * Adds a second batch, "Late", to Lena Voss's course at Summit Classes, with a physics lesson of Ravi Sen, and enrols her in
+ * it too. Returns the ids of both batches and of her enrolments.
  */
 export async function joinSecondBatch() {
   const office = actAs('9000000009');
@@ -72,9 +82,8 @@ export async function joinSecondBatch() {
   await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: 'add' });
   const { batches, teachers, subjects } = await work.batches({ course: course! });
   const late = batches.find(({ name }) => name === 'Late')!.id;
-  const [teacher, subject] = [teachers, subjects].map(
-    all => all.find(({ name }) => ['Ravi Sen', 'Physics'].includes(name))!.id,
-  );
+  const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
+  const subject = subjects.find(({ name }) => name === 'Physics')!.id;
   await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
   const paid = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '', first: '', phone: '' };
   await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
@@ -82,5 +91,5 @@ export async function joinSecondBatch() {
   return { student, course: course!, morning: morning!, late, enrolments };
 }
 
-/** What a call ends in that the server refuses. */
+/** The error of a refused call, for `assert.rejects`. */
 export const refused = (code: number) => ({ name: 'Refused', code });

@@ -1,4 +1,4 @@
-/** For tests and measurements that call every method: a record for each kind of id, and something for all else. */
+/** Calls any method of the server with fitting arguments, for tests and measurements that go through all of them. */
 import { type Context, paramsOf, service } from '../contract/service.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
@@ -8,11 +8,11 @@ import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import type { ActingPerson } from './testing.ts';
 
-/** A record of Greenfield for each kind: a new kind brings its own. */
+/** The id of a record of Greenfield School for each kind of record. A new kind needs a line here. */
 const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
   batch: () => records.section(),
-  // Schools have no batches; this one is given a link of their kind.
+  // Chapters of batches are something that only coaching institutes have, so this adds one to a section of the school.
   batchChapter: () =>
     opaque(
       'batch chapter',
@@ -141,21 +141,25 @@ const records: Record<keyof Kinds, () => string> = {
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
-type Served = ReturnType<typeof servedMethods>[number];
-/** Calls a method with records of Greenfield, and in the place of all else with the value of its name, or something. */
+type ServedMethod = ReturnType<typeof servedMethods>[number];
+/**
+ * Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. `people` has the
+ * callers: "S" calls the methods that only schools have, "C" all others.
+ */
 export async function tryMethod(
-  { address, method }: Served,
-  by: Record<'S' | 'C', ActingPerson>,
+  { address, method }: ServedMethod,
+  people: Record<'S' | 'C', ActingPerson>,
   values: Partial<Record<string, string>> = {},
 ) {
   const args = Object.fromEntries(
     paramsOf(method.params).map(({ name, kind, list, number }) => {
-      const value = kind ? records[kind as keyof Kinds]() : number ? 1 : (values[name] ?? '1');
+      const otherValue = number ? 1 : (values[name] ?? '1');
+      const value = kind ? records[kind as keyof Kinds]() : otherValue;
       return [name, list ? [value] : value];
     }),
   );
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
-  const [name, called] = path.split('.') as [string, string];
-  const client = by[only].service(service(name, { [called]: method }, context));
-  return (client as unknown as Record<string, (args: object) => Promise<object>>)[called]!(args);
+  const [serviceName, methodName] = path.split('.') as [string, string];
+  const client = people[only].service(service(serviceName, { [methodName]: method }, context));
+  return (client as unknown as Record<string, (args: object) => Promise<object>>)[methodName]!(args);
 }

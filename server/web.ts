@@ -1,4 +1,4 @@
-/** The web edition: one page for sign-in and for each kind of institute's site, and the files of all its pages. */
+/** Serves the web edition. People open it at /login, and then work at /school or /coaching. */
 import files from '@fastify/static';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
@@ -6,17 +6,17 @@ import { settings } from './settings.ts';
 
 const sites = ['/school', '/coaching'];
 const addresses = ['/login', '/switch', '/logout', ...sites];
-/** A page for developers, which the demo alone has. */
+/** A page for developers, which only the demo serves. */
 const workbench = '/workbench';
 
-/** Pages write their cookies as JSON, with quotes. */
+/** The app's pages write their cookies as JSON texts, with quotes. */
 const withoutQuotes = (text = '') => text.replaceAll('"', '');
-/** The site that was open last in this browser, while somebody is signed in there. */
+/** The site that was last open in this browser, if somebody is still signed in. */
 function lastSite({ cookies, protocol, host }: FastifyRequest) {
   const address = withoutQuotes(cookies.autourl);
   if (!withoutQuotes(cookies.login) || !URL.canParse(address)) return undefined;
   const { origin, pathname } = new URL(address);
-  // Any page of the domain can write the cookie: it must not lead people elsewhere.
+  // Other sites of the domain can write this cookie too, and must not be able to send people to a foreign address.
   const isOwn = origin === `${protocol}://${host}` || settings.origins.includes(origin);
   return isOwn && sites.includes(pathname) ? origin + pathname : undefined;
 }
@@ -31,28 +31,29 @@ export async function serveWeb(server: FastifyInstance) {
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
-      // An address that has a stamp or a hash in it stands for one file for good.
-      const isFixed = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+$/.test(path);
-      reply.header('Cache-Control', isFixed ? 'public, max-age=31536000, immutable' : 'no-cache');
+      // Addresses with a hash, as "login.js?ver=1a2b" or "part-1a2b.js", change whenever their file does. So browsers may
+      // keep these files for a year without asking again.
+      const hasHash = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+$/.test(path);
+      reply.header('Cache-Control', hasHash ? 'public, max-age=31536000, immutable' : 'no-cache');
       reply.header('Content-Security-Policy', pagePolicy());
     },
   });
-  // Documents open in the page: what the browser shows of them itself, and the page of a viewer.
+  // The app's page shows documents in frames. Some come from memory ("blob:"), others from the viewer in the settings.
   const viewer = settings.viewer && new URL(settings.viewer).origin;
   const policy = pagePolicy()
     .replace("frame-src 'self'", `$& blob: ${viewer}`)
     .replace("object-src 'none'", 'object-src blob:');
-  const show = (address: string, page: string) =>
+  const servePage = (address: string, page: string) =>
     server.get(address, (request, reply) => {
-      // Whoever comes back goes on at the last site, without waiting for the sign-in page to lead there.
+      // People who are still signed in go to their last site at once. The sign-in page would lead there more slowly.
       const site = address === '/login' && lastSite(request);
       if (site) return reply.header('Cache-Control', 'no-store').redirect(site);
       return reply
         .headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-cache' })
         .sendFile(page, settings.web, { cacheControl: false });
     });
-  for (const address of addresses) show(address, 'app/login.html');
-  // The sign-in page's address in older links.
+  for (const address of addresses) servePage(address, 'app/login.html');
+  // Older links lead to the sign-in page by this address.
   server.get('/Home', (_, reply) => reply.redirect('/login'));
-  if (settings.demo) show(workbench, 'workbench/workbench.html');
+  if (settings.demo) servePage(workbench, 'workbench/workbench.html');
 }

@@ -1,11 +1,14 @@
-/** A demo that another version of the app made is set aside, so that the demo always starts. Real institutes stay. */
+/**
+ * Sets the data of a demo aside when another version of the app has made it, so that the demo can start anew. The data of
+ * real institutes is never moved.
+ */
 import { mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
 import { demoNames } from './classes.ts';
 
-/** Whether all institutes in it are the demo's. */
+/** Whether a data folder has no other institutes than those of the demo. */
 function isDemo(folder: string) {
   const file = new Sqlite(join(folder, 'orvellium.sqlite'), { readonly: true });
   try {
@@ -16,14 +19,19 @@ function isDemo(folder: string) {
   }
 }
 
+/** The folders with old demos are called "before-2026-06-15", and further ones of the same day "before-2026-06-15-2". */
 const prefix = 'before-';
-/** Answers where a demo lies now, or nothing when it is none. The folder itself stays: it may be a disk of its own. */
+/**
+ * Moves a demo into a new folder inside its data folder, and returns the path of the new folder. Returns undefined when the
+ * data is no demo. The data folder can't be renamed instead, because it may be a disk of its own.
+ */
 export function setDemoAside(folder: string) {
   if (!isDemo(folder)) return undefined;
-  const found = readdirSync(folder).filter(name => !name.startsWith(prefix) && !name.startsWith('server.lock'));
-  const times = readdirSync(folder).filter(name => name.startsWith(`${prefix}${today()}`)).length;
-  const place = join(folder, `${prefix}${today()}${times ? `-${times + 1}` : ''}`);
-  mkdirSync(place, { mode: 0o700 });
-  for (const name of found) renameSync(join(folder, name), join(place, name));
-  return place;
+  const names = readdirSync(folder);
+  const moved = names.filter(name => !name.startsWith(prefix) && !name.startsWith('server.lock'));
+  const earlierToday = names.filter(name => name.startsWith(`${prefix}${today()}`)).length;
+  const newFolder = join(folder, `${prefix}${today()}${earlierToday ? `-${earlierToday + 1}` : ''}`);
+  mkdirSync(newFolder, { mode: 0o700 });
+  for (const name of moved) renameSync(join(folder, name), join(newFolder, name));
+  return newFolder;
 }

@@ -1,4 +1,4 @@
-/** The demo institute: people whom testers and the documents know by name. Subjects add to it; these people stay. */
+/** Fills the demo institutes. Tests and documents know their people by name, so new subjects can add people but not change them. */
 import { today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
 import { nameOfAccount } from '../domain/names.ts';
@@ -30,11 +30,12 @@ import { fillWebsite } from './website.ts';
 import { fillWorksheets } from './worksheets.ts';
 
 const isFilled = () => Boolean(store.one('select 1 from organisation'));
+/** Fills an empty database with the demo. Any other database stays as it is. */
 export async function fillDemo() {
   if (isFilled()) return;
   const pin = await hashCode('demo', '1234');
   store.transaction(() => {
-    // Another server may have begun at the same time.
+    // Another server may have filled the same database in the meantime.
     if (isFilled()) return;
     const institutes = fillInstitutes();
     fillPeople(institutes, pin);
@@ -62,10 +63,11 @@ export async function fillDemo() {
   }, deploymentLock);
 }
 
-const spend = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>
+/** Books an expense in the ledger, paid by bank transfer unless `mode` says otherwise. */
+const addExpense = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>
   book({ branch }, { type: 'expense', day, mode, amount: rupees * 100, note });
 
-/** What a school's office has after some months, in natural figures. */
+/** Adds what the office of a school has after some months: fees, expenses, enquiries, suggestions and SMS. */
 function fillSchool(main: number) {
   for (const [index, pupil] of addPupils(main).entries()) {
     addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
@@ -78,14 +80,14 @@ function fillSchool(main: number) {
   proveMail(meera, '9000000003', 'meera.das@example.org');
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
-  spend(main, today(), 1840, 'Laboratory supplies');
-  spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
+  addExpense(main, today(), 1840, 'Laboratory supplies');
+  addExpense(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
-  const tell = (account: number, days: number, title: string, text: string) =>
-    doInThePast(days, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
-  tell(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
-  tell(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
-  tell(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
+  const addSuggestion = (account: number, daysAgo: number, title: string, text: string) =>
+    doInThePast(daysAgo, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
+  addSuggestion(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
+  addSuggestion(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
+  addSuggestion(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
   addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
   addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
 }
@@ -94,7 +96,7 @@ function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
   addFees(enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
   for (const [index, student] of addCoached(summit, batches).entries()) addFees(student, 1800, index % 3 ? 3 : 2);
-  spend(summit, today(), 650, 'Photocopies');
+  addExpense(summit, today(), 650, 'Photocopies');
   addEnquiries(summit, ['Omkar Rane', 'Sara Dsouza', 'Kunal Vora']);
   addSms(summit, 'The test series begins on the first of next month.', 8, 492, 7);
 }

@@ -1,7 +1,7 @@
-/** The demo's messages as a page: what people would find on their phones. */
+/** The page that shows the demo's SMS and mail. The demo doesn't really send them. */
 import type { readOutbox } from '../domain/outbox.ts';
 
-const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 
 export const outboxPage = (messages: ReturnType<typeof readOutbox>) => `<!doctype html>
 <html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
@@ -14,5 +14,8 @@ export const outboxPage = (messages: ReturnType<typeof readOutbox>) => `<!doctyp
 <h1>Outbox</h1><p>SMS and mail of the demo institute, newest first.</p>
 ${messages.length ? '' : '<p>Nothing was sent yet.</p>'}
 <ul>${messages
-  .map(({ to, channel, text, time }) => `<li><small>${channel} to ${safe(to)}, ${time}</small><br>${safe(text)}</li>`)
+  .map(
+    ({ to, channel, text, time }) =>
+      `<li><small>${channel} to ${escapeHtml(to)}, ${time}</small><br>${escapeHtml(text)}</li>`,
+  )
   .join('\n')}</ul>`;

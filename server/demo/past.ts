@@ -1,35 +1,38 @@
-/** What happened in the demo before today comes about by the app's own rules, on its day. */
+/** Fills the demo's past: what happened on earlier days is done by the app's own functions, with the clock set back. */
 import { momentOf, now, plusDays, setClock, today } from '../domain/clock.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 
-/** The date so many school days from today, or before it: nobody is absent, or has a test, on a Sunday. */
+/** The date so many school days after today, or before it if `days` is negative. Sundays are no school days. */
 export function schoolDayFrom(days: number) {
   let date = today();
-  for (let left = Math.abs(days); left; ) {
+  let daysLeft = Math.abs(days);
+  while (daysLeft) {
     date = plusDays(date, Math.sign(days));
-    if (weekdayOf(date)) left--;
+    const isSunday = weekdayOf(date) === 0;
+    if (!isSunday) daysLeft--;
   }
   return date;
 }
-/** So many school days ago, at "17:30". */
+/** The moment so many school days ago at this time, as "17:30". */
 export const momentAgo = (days: number, time: string) => momentOf(schoolDayFrom(-days), time);
-export function doInThePast(days: number, time: string, happens: () => unknown) {
-  const today = now();
+/** Runs an action as if at this time so many school days ago. */
+export function doInThePast(days: number, time: string, action: () => unknown) {
+  const present = now();
   setClock(momentAgo(days, time));
-  happens();
-  setClock(today);
+  action();
+  setClock(present);
 }
 
-/** Feeds show what was told last on top, whatever the demo was filled with first. */
+/** Adds the items of all feeds again in the order of their times, because feeds show the item that was added last on top. */
 export function orderFeed() {
   const audience = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
   const items = store.all<Record<'id' | 'time', number> & Record<'title' | 'text' | 'files', string>>(
     'select * from feed_item order by time, id',
   );
   store.run('delete from feed_item');
-  const ids = new Map(
+  const newIds = new Map(
     items.map(({ id, time, title, text, files }) => [id, store.add('feed_item', { time, title, text, files })]),
   );
-  for (const { topic, item } of audience) store.addWithoutId('feed_audience', { topic, item: ids.get(item) });
+  for (const { topic, item } of audience) store.addWithoutId('feed_audience', { topic, item: newIds.get(item) });
 }

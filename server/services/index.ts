@@ -1,4 +1,4 @@
-/** Every service that the server answers. */
+/** Loads all services. Each file registers its handlers when it is imported. */
 import './chat.ts';
 import './feed.ts';
 import './community.ts';
