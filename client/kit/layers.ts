@@ -50,18 +50,22 @@ export function showOverlay(
   return close;
 }
 
-/**
- * Asks a Yes/No question and answers whether the person chose Yes. `about` stands over the question and says what it is
- * about. `danger` is for what can't be undone; with 'loses' the main button is No, because Yes would lose unsaved work.
- * Once `obsolete` settles there is nothing left to ask: the question closes as if the person had chosen No.
- */
+interface QuestionOptions {
+  /** Stands over the question and says what it is about, as "Delete: Asha Rao". */
+  about?: string;
+  /** Yes does something that can't be undone. */
+  danger?: boolean | undefined;
+  /** Yes loses unsaved work, so No is the main button. */
+  losesWork?: boolean;
+  /** Once this settles there is nothing left to ask: the question closes as if the person had chosen No. */
+  obsolete?: Promise<unknown>;
+}
+/** Asks a Yes/No question, and answers whether the person chose Yes. */
 export function showConfirm(
   question = 'Are you sure ?',
-  danger: boolean | 'loses' = false,
-  about = '',
-  obsolete?: Promise<unknown>,
+  { about = '', danger = false, losesWork = false, obsolete }: QuestionOptions = {},
 ): Promise<boolean> {
-  const meansLoss = danger === 'loses';
+  const red = danger || losesWork ? 'danger' : '';
   return new Promise(answer => {
     const answerWith = (yes: boolean) => () => {
       close();
@@ -72,15 +76,16 @@ export function showConfirm(
       kind: 'box',
       ignoresTapsBeside: true,
       dismiss: answerWith(false),
-      view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
-        <div class="answers"><button class="main ${meansLoss ? '' : 'soft'}" data-first @click=${answerWith(false)}>No</button>
-          <button class="main ${meansLoss ? 'soft' : ''} ${danger ? 'danger' : ''}" @click=${answerWith(true)}>Yes</button></div>`,
+      view: () => html`${about ? html`<p class="of-what ${red}">${about}</p>` : ''}<p class="ask">${question}</p>
+        <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-first @click=${answerWith(false)}>No</button>
+          <button class="main ${losesWork ? 'soft' : ''} ${red}" @click=${answerWith(true)}>Yes</button></div>`,
     });
     void obsolete?.then(answerWith(false));
   });
 }
-/** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
-export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
+/** Asks "Are you sure ?": `askSure('Terminate: Asha Rao', { danger: true })`. */
+export const askSure = (about: string, { danger }: Pick<QuestionOptions, 'danger'> = {}) =>
+  showConfirm(undefined, { about, danger });
 
 export interface MenuItem {
   label: string;
@@ -96,7 +101,7 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], name 
   const choose = (item: MenuItem) => async () => {
     close();
     const about = name && `${item.label}: ${name}`;
-    if (!item.confirm || (await showConfirm(item.confirm, item.danger, about))) await item.run();
+    if (!item.confirm || (await showConfirm(item.confirm, { about, danger: item.danger }))) await item.run();
   };
   const close = openLayer({
     label: name || 'Options',

@@ -106,7 +106,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     typedNames[row.id] = undefined;
   }
   async function deleteRow(row: Row) {
-    if ((await askSure(`Delete: ${row.name}`, true)) && (await remove?.(row))) records.remove(row);
+    if ((await askSure(`Delete: ${row.name}`, { danger: true })) && (await remove?.(row))) records.remove(row);
   }
 
   function nameView(row: Row) {

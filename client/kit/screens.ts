@@ -63,7 +63,11 @@ async function waitForAnswer(screen: Screen) {
 /** The titles of all screens with a save that was not answered yet. */
 export const screensSaving = () => [...unanswered, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
 const askWhileSaving = (over: Promise<unknown>) =>
-  showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
+  showConfirm('Leave without knowing whether it was saved ?', {
+    about: 'Still saving',
+    losesWork: true,
+    obsolete: over,
+  });
 
 if (WEB) {
   window.addEventListener('beforeunload', event => {
@@ -119,7 +123,7 @@ export async function leaveUnsaved(
   about = `Not saved: ${screenOnTop().unsavedName ?? screenTitle(screenOnTop())}`,
 ) {
   if (isLeavingDuringSave() || !isChanged()) return true;
-  return showConfirm(question, 'loses', about);
+  return showConfirm(question, { about, losesWork: true });
 }
 
 /** Handles the back key: closes whatever is on top. On the first screen it leaves the page. */

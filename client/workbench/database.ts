@@ -24,7 +24,7 @@ async function run({ statement } = form.values) {
   }
 }
 const runSure = async (label: string, statement: string) =>
-  (await askSure(`${label}: ${register}`, true)) && run({ statement });
+  (await askSure(`${label}: ${register}`, { danger: true })) && run({ statement });
 
 const counted = ({ rows, count }: Outcome) =>
   `${rows.length || count} ${(rows.length || count) === 1 ? 'row' : 'rows'}`;

@@ -125,7 +125,7 @@ async function deleteChosen() {
     thread.chosen = undefined;
     return;
   }
-  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
+  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, { danger: true }))) return;
   const keys = thread.messages.filter(({ id }) => chosen.has(id)).map(({ key }) => key);
   if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted }))) return;
   thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
@@ -135,7 +135,7 @@ async function deleteChosen() {
 }
 async function eraseAll() {
   const { group } = thread;
-  if (!group || !(await showConfirm('Erase all messages ?', true))) return;
+  if (!group || !(await showConfirm('Erase all messages ?', { danger: true }))) return;
   if (!(await ask(chat.clearGroup({ group: group.key })))) return;
   Object.assign(thread, { messages: [], hasOlder: false });
   showEndOnCard();

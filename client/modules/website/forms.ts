@@ -81,7 +81,7 @@ const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
     },
   });
 async function deleteAdmissionForm() {
-  if (!(await askSure('Delete: 1 file', true))) return;
+  if (!(await askSure('Delete: 1 file', { danger: true }))) return;
   if (await save(server.saveAdmissionFile({ file: '' }), texts.deleted)) admission.files = null;
 }
 /** The texts that the form starts with in a school that has not written any. */

@@ -33,7 +33,7 @@ async function showAlbum({ id, name }: Album) {
       save(server.addPictures({ album: id, pictures: files }, composer)),
     );
   async function remove(picture: string) {
-    if (!(await askSure('Delete: 1 picture', true))) return;
+    if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
     if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {

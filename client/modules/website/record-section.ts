@@ -55,7 +55,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     else if (await save(addAtOnce(), texts.created)) await records.refresh();
   }
   async function remove(row: Row) {
-    if (!(await askSure(`Delete: ${describe(row).title}`, true))) return;
+    if (!(await askSure(`Delete: ${describe(row).title}`, { danger: true }))) return;
     const opened = screenOnTop();
     if (await save(section.remove(row), texts.deleted)) await closeScreen(opened);
   }

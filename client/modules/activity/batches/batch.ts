@@ -102,7 +102,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
   }
   async function remove(slot: Slot) {
     const about = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
-    if (!(await askSure(about, true))) return;
+    if (!(await askSure(about, { danger: true }))) return;
     if (await ask(server.deleteSlot({ slot: slot.id }))) slots.remove(slot);
   }
   function slotRow(slot: Slot) {

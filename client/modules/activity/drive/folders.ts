@@ -109,7 +109,7 @@ export function addFiles(id: string, name: string) {
 }
 
 export async function removeFile(file: string, { id, name }: Attachment) {
-  if (!(await askSure(`Delete: ${name}`, true))) return;
+  if (!(await askSure(`Delete: ${name}`, { danger: true }))) return;
   if (await ask(server.removeFile({ file }), { done: texts.deleted }))
     await Promise.all([forgetCopy(id), refreshDrive()]);
 }

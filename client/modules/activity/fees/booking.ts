@@ -72,7 +72,7 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
   }
 
   async function cancel({ receipt, amount: paid }: Transaction) {
-    if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
+    if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, { danger: true }))) return;
     const call = counter.cancelReceipt({ student, classId, receipt, paid, name });
     const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
     if (reply) takeBalance(reply.owed);

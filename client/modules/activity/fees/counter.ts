@@ -142,7 +142,7 @@ export async function receiveFee(student: Student) {
   }
 
   async function removeLine(line: Line) {
-    if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, true))) return;
+    if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, { danger: true }))) return;
     const { id, due, type } = line;
     await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
   }

@@ -127,7 +127,7 @@ export async function showReceipts(student?: Student) {
   }
 
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
-    if (!(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${name}`))) return;
+    if (!(await showConfirm('Are you sure?', { about: `Cancel: ${amount(paid)} of ${name}`, danger: true }))) return;
     const call = counter.cancelReceipt({ student: key, classId, receipt: id, paid, name });
     const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
     if (WEB && cancelled) await closeScreen(receiptScreen);

@@ -80,7 +80,7 @@ async function openLedger(initial: Period & { type: Type }) {
   }
 
   async function askToCancel(booking: Booking) {
-    if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
+    if (!(await askSure(`Cancel: ${booking.note}`, { danger: true }))) return;
     if (await ask(server.cancelBooking({ booking: booking.id }))) pages.change(booking, { cancelled: true });
   }
   const cancelButton = (booking: Booking) =>

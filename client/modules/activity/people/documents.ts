@@ -44,7 +44,7 @@ export function documentsOf(member: string, module: string, stored: readonly Per
       ? documents.save(document, { type }, server.changeDocument({ document: document.file, type }))
       : say('Please select valid type');
   async function remove(document: Document) {
-    if (!(await askSure(`Delete: ${document.name}`, true))) return;
+    if (!(await askSure(`Delete: ${document.name}`, { danger: true }))) return;
     if (await ask(server.deleteDocument({ document: document.file }))) documents.remove(document);
   }
   const documentRow = (document: Document) => html`

@@ -49,7 +49,8 @@ async function proveOther(profile: Profile) {
 }
 
 async function removeMail(profile: Profile) {
-  if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, true))) return;
+  if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, { danger: true })))
+    return;
   if (await ask(community.changeOwnMail({ email: '', alternate: '', person: '' }), { done: texts.updated }))
     state.profile = { ...profile, mail: null };
 }

@@ -72,7 +72,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
   async function switchStatus() {
     const before = current();
     const ends = isHere();
-    if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, ends))) return;
+    if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, { danger: ends }))) return;
     // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
     if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { done: texts.updated }))) return;

@@ -99,7 +99,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     form: reasonForm,
     closesAfterSave: true,
     async save({ reason }) {
-      if (!(await askSure(`Terminate: ${current().name}`, true))) return false;
+      if (!(await askSure(`Terminate: ${current().name}`, { danger: true }))) return false;
       const call = server.endStudents({ students: [id], reason });
       return students.save(student, { ended: true }, call, 'Terminated Successfully');
     },

@@ -33,7 +33,7 @@ async function submit(sheet: Sheet) {
   const { stars, rounds } = progressOf(sheet);
   const missing = sheet.stars - stars;
   if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
-  if (!(await showConfirm('Are you sure?', false, `Submit: ${sheet.topic}`))) return;
+  if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };

@@ -26,13 +26,18 @@ function handOut(group: Group, place: string) {
   return tell('loadWorkSheet', address, usualColour, orientation, returnsToChat);
 }
 async function remind(group: Group, place: string) {
-  if (!(await showConfirm('Are you sure?', false, `Notify: ${group.name}`))) return;
+  if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(askReminder(place, account.branch)), { done: 'Notified Successfully' });
 }
 async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
-  if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
+  if (
+    !(await showConfirm('Are you sure?', {
+      about: `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`,
+      danger: deleted,
+    }))
+  )
     return undefined;
   const call = server.deleteWorksheet({ worksheet: sheet.id, deleted });
   const saved = await sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);

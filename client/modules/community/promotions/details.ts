@@ -52,7 +52,7 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
     buttons: (page: Page, name: string, record: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => openForm(page, record)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await askSure(`Delete: ${name}`, true)) await page.save(remove(record.id));
+        if (await askSure(`Delete: ${name}`, { danger: true })) await page.save(remove(record.id));
       }}>${icon('bin')}</button>`,
   };
 }

@@ -18,7 +18,7 @@ export function addImages({ id: promotion, save }: Page) {
   );
 }
 async function remove({ id: promotion, save }: Page, file: string) {
-  if (!(await askSure('Delete: 1 picture', true))) return;
+  if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
   if (await save(server.deletePicture({ file, promotion }))) await forgetCopy(file);
 }
 

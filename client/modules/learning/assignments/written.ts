@@ -59,7 +59,8 @@ async function remove(row: AssignmentRow) {
   const askAgain = async () => {
     await records.refresh();
     const newer = records.rows.find(({ id }) => id === row.id);
-    if (newer && (await showConfirm(deletionQuestion(newer), true, `Delete: ${titleOf(newer)}`))) await remove(newer);
+    if (newer && (await showConfirm(deletionQuestion(newer), { about: `Delete: ${titleOf(newer)}`, danger: true })))
+      await remove(newer);
   };
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
   if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);

@@ -62,7 +62,7 @@ async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
-  if (!(await askSure(appeared ? lost : `Start anew: ${name}`, true))) return;
+  if (!(await askSure(appeared ? lost : `Start anew: ${name}`, { danger: true }))) return;
   let isOutdated = false;
   await freeDevice(checking, key, 'reset', progressText(row), () => {
     isOutdated = true;

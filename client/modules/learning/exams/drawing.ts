@@ -210,7 +210,7 @@ This operation will revert this image to the student's original copy.
 All the updations will be lost.
 Do you wish to proceed?`;
 async function revert() {
-  if (!(await showConfirm(warning, true))) return;
+  if (!(await showConfirm(warning, { danger: true }))) return;
   const { sheet, question } = state.answer;
   const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting: sheet, question }));
   if (reply) await showReplacement(reply.file);

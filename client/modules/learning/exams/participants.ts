@@ -71,7 +71,7 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
     form.reset();
   }
   async function remove(part: Part) {
-    if (!(await askSure(`Delete: ${nameOf(part)}`, true))) return;
+    if (!(await askSure(`Delete: ${nameOf(part)}`, { danger: true }))) return;
     await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), { done: texts.updated });
   }
   const choose = (part: Part) => {

@@ -134,7 +134,7 @@ async function addComment(open: Open, text: string, writtenIn: Written) {
   return true;
 }
 async function removeComment(open: Open, { key, text }: CommentRow) {
-  if (!(await askSure(`Delete: ${text}`, true))) return;
+  if (!(await askSure(`Delete: ${text}`, { danger: true }))) return;
   const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
   // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
   if (isDeleted || connection.online) await load(open);

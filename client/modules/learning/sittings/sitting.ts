@@ -248,7 +248,7 @@ async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
   if (!whileAnswering.mayMove(currentRow()!.question)) return;
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
-  if (!(await showConfirm(question, false, `Answered: ${attemptedText()}`))) return;
+  if (!(await showConfirm(question, { about: `Answered: ${attemptedText()}` }))) return;
   await sendAll();
   stop();
   showEnd('Thank you for Appearing.', 'Close', answersText);

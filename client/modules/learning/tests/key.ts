@@ -68,7 +68,7 @@ async function add(key: KeyState) {
   scrollToEnd();
 }
 async function remove(key: KeyState, row: KeyRow) {
-  if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, true))) return;
+  if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, { danger: true }))) return;
   if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(key) }))
     key.rows = key.rows.filter(one => one !== row);
 }

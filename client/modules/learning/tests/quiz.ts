@@ -130,7 +130,7 @@ function createQuiz(test: Test) {
   }
   async function remove() {
     const question = state.questions[currentIndex()];
-    if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, true))) return;
+    if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, { danger: true }))) return;
     const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
     // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
     if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
