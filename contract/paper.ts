@@ -52,7 +52,9 @@ export function letter(index: number): string {
   return firstLetters + String.fromCharCode('A'.charCodeAt(0) + (index % 26));
 }
 
-/** The texts of a question's options. Answers and `correct` name an option by its index in this list, "0" for the first. */
+/**
+ * The texts of a question's options. Answers and `correct` name an option by its index in this list, "0" for the first.
+ */
 export function readOptions(list: string): string[] {
   try {
     return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));

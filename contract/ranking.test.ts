@@ -4,8 +4,8 @@ import { ranked } from './ranking.ts';
 
 const questionIds = [1, 2, 3, 4, 5, 6, 7];
 /**
- * Ranks students by the number of their right answers, -1 for a student who was absent. Each row has the student's index
- * among the arguments, the marks and the rank.
+ * Ranks students by the number of their right answers, -1 for a student who was absent. Each row has the student's
+ * index among the arguments, the marks and the rank.
  */
 const rankingOf = (...rightAnswers: number[]) =>
   ranked(

@@ -22,7 +22,9 @@ async function answersOf(person: Person, device?: string) {
 }
 const photosOfThird = async (person: Person) => readStoredList((await answersOf(person))[2]?.answerFiles);
 
-/** Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them. */
+/**
+ * Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them.
+ */
 function storeAsOldVersion({ page }: Person) {
   const letters = {
     '"type":"options"': '"type":"O"',

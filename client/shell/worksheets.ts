@@ -1,7 +1,7 @@
 /**
- * Opens the pages of the worksheet module in frames. From the account list a child goes through the menu and a subject to
- * a worksheet; homework is opened straight from the chat and leads back there. A cover hides a page while it loads, and
- * the page calls a function such as `showWorkSheet` when it is ready.
+ * Opens the pages of the worksheet module in frames. From the account list a child goes through the menu and a subject
+ * to a worksheet; homework is opened straight from the chat and leads back there. A cover hides a page while it loads,
+ * and the page calls a function such as `showWorkSheet` when it is ready.
  */
 import { isTrialNumber } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
@@ -27,7 +27,9 @@ const host = {
   cover: '',
   /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
-  /** How often the worksheet was restarted in the last `lateEndMs`. Its page may still report the end of an old round. */
+  /**
+   * How often the worksheet was restarted in the last `lateEndMs`. Its page may still report the end of an old round.
+   */
   restarts: 0,
 };
 const withoutCache = () => `?v=${Math.random()}`;
@@ -105,6 +107,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
 function loadSubject(url: string) {
   void load('WsSubject', url, 'tandrel');
 }
+/** A subject's page calls this when it is ready, and a worksheet calls it to go back to its subject or to the chat. */
 function showSubject() {
   stopAudio();
   if (host.orientation === 'l') void menu.switchMode('p');
@@ -131,13 +134,13 @@ function showLevel(outer?: unknown) {
   reveal('WorksheetMenu');
 }
 
-function loadWorkSheet(url: string, colour: string, orientation?: string, asgnment?: unknown) {
+function loadWorkSheet(url: string, colour: string, orientation?: string, returnsToChat?: unknown) {
   stopAudio();
   const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
   storage.set(keys.worksheet, address);
   Object.assign(host, { cover: `tandrel-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
-  if (asgnment) host.assigned = true;
+  if (returnsToChat) host.assigned = true;
   blank('WsCompletion');
   void load('WsWorkbook', address, host.cover);
 }

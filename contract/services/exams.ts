@@ -8,8 +8,8 @@ import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, val
 
 /**
  * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
- * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`. An exam is `locked`
- * once it has been published, also after it became a draft again.
+ * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`. An exam is
+ * `locked` once it has been published, also after it became a draft again.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
@@ -25,8 +25,8 @@ const questions = 'id section parent marks# type:options-O|words-S text correct 
 const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
- * A row of the list of students whose answers a teacher checks. `holds` says whether the exam is open on a device of the
- * student. `score` is "scored/total", `late` the number of answers that arrived only after the end.
+ * A row of the list of students whose answers a teacher checks. `holds` says whether the exam is open on a device of
+ * the student. `score` is "scored/total", `late` the number of answers that arrived only after the end.
  */
 const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';

@@ -1,7 +1,7 @@
 /**
- * Marks of exams at school. Teachers type the marks of a class's active exam, subject by subject; students, and the staff
- * who look after them, read the published results. In a subject that is marked in grades, a mark is the number of grade
- * points.
+ * Marks of exams at school. Teachers type the marks of a class's active exam, subject by subject; students, and the
+ * staff who look after them, read the published results. In a subject that is marked in grades, a mark is the number of
+ * grade points.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { flag } from '../wire.ts';
@@ -85,8 +85,8 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
 }
 
 /**
- * The parts of a result that an institute can show or hide. A `look` such as "YYNYYYN" has a letter for each of them; the
- * letters of the two empty ones have no meaning.
+ * The parts of a result that an institute can show or hide. A `look` such as "YYNYYYN" has a letter for each of them;
+ * the letters of the two empty ones have no meaning.
  */
 const partsOfLook = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
 export type ResultPart = (typeof partsOfLook)[number] | 'marks';

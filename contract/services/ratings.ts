@@ -1,7 +1,7 @@
 /**
- * Ratings for the meetings with parents. In each subject, a teacher rates a student from 1 to 5 in four areas. The ratings
- * for one meeting are a cycle: teachers rate while it is open; students, and the staff who look after them, read it once
- * it is published.
+ * Ratings for the meetings with parents. In each subject, a teacher rates a student from 1 to 5 in four areas. The
+ * ratings for one meeting are a cycle: teachers rate while it is open; students, and the staff who look after them,
+ * read it once it is published.
  */
 import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
 import { profileReaders } from './people.ts';

@@ -10,8 +10,8 @@ const daysReply = { days: 'schRes: day', place: as<string>('freason') } as const
 /** The data URL of a coloured picture has at least so many letters. A shorter one shows an empty sheet. */
 export const leastColouring = 6 * 1024;
 /**
- * Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows a picture that somebody sent only if this
- * is so.
+ * Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows a picture that somebody sent only if
+ * this is so.
  */
 export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
@@ -25,7 +25,9 @@ export const worksheetService = service('dwrChatService', {
   }),
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
-  /** With `askStanding` the reply says who has done a worksheet. With `askReminder` the call sends a class a reminder. */
+  /**
+   * With `askStanding` the reply says who has done a worksheet. With `askReminder` the call sends a class a reminder.
+   */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',
   }),

@@ -10,9 +10,9 @@ import { doInThePast } from './past.ts';
 import { accountOf } from './people.ts';
 
 /**
- * The papers as text. "# Section: remark" begins a section. Every other line is a question: its marks, its text, and its
- * options, each after a "|" and the right one with a "*". A question of 0 marks is a stem, and the lines after it that
- * begin with "-" are its questions.
+ * The papers as text. "# Section: remark" begins a section. Every other line is a question: its marks, its text, and
+ * its options, each after a "|" and the right one with a "*". A question of 0 marks is a stem, and the lines after it
+ * that begin with "-" are its questions.
  */
 const science = `
 # Part A: Choose the right answer

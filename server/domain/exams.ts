@@ -1,6 +1,6 @@
 /**
- * Exams, and who may see them. Staff see the exams that they wrote and those in subjects that they write; colleagues who
- * manage the courses see all exams of the branch; students see the published exams that they sit.
+ * Exams, and who may see them. Staff see the exams that they wrote and those in subjects that they write; colleagues
+ * who manage the courses see all exams of the branch; students see the published exams that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
@@ -209,7 +209,9 @@ export const noteRevealed = ({ id }: Exam) => store.change('exam', id, { reveale
 
 /* Who sits an exam */
 
-/** The sections of each class in the caller's session, by the class's id. A class without sections is its own section. */
+/**
+ * The sections of each class in the caller's session, by the class's id. A class without sections is its own section.
+ */
 export function sectionsOfClasses(caller: Caller) {
   const sectionsByClass = new Map<number, { id: string; name: string }[]>();
   for (const place of allPlacesOf(caller, sessionOf(caller, caller.academicSession))) {

@@ -52,7 +52,9 @@ export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
       key: opaque('exam section', row.id),
     }),
   );
-/** All questions of an exam in the order of its paper. The questions of a stem follow it, even if they were added later. */
+/**
+ * All questions of an exam in the order of its paper. The questions of a stem follow it, even if they were added later.
+ */
 export const questionsOf = ({ id }: Pick<Exam, 'id'>) =>
   store.all<ExamQuestion>(
     'select * from exam_question where exam = ? order by section, coalesce(parent, id), parent is not null, id',
@@ -98,7 +100,9 @@ export function checkedQuestion(
 
 export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_question where parent = ?', id));
-/** Whether a student has opened the question's exam. The student's phone then sends answers as indexes of the options. */
+/**
+ * Whether a student has opened the question's exam. The student's phone then sends answers as indexes of the options.
+ */
 export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
   Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
 /**

@@ -30,7 +30,9 @@ import { serve } from '../remoting.ts';
 
 /** Marks can only be changed while their exam is active. A page that was opened before may still try to. */
 const examIsClosed = refuse('No Active Exam exists');
-/** Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused. */
+/**
+ * Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused.
+ */
 const enteredMarks = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
   students.map((student, index) => ({
     student,

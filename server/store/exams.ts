@@ -42,8 +42,9 @@ create index exam_question_in on exam_question(section);
 create index exam_question_below on exam_question(parent);
 ${watchFiles({ table: 'exam_question' })}
 
--- A student has one sheet for an exam. "turn" counts the devices on which it was opened; "held" is 0 after a teacher has
--- freed the device. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no more.
+-- A student has one sheet for an exam. "turn" counts the devices on which it was opened; "held" is 0 after a teacher
+-- has freed the device. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no
+-- more.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,
@@ -52,9 +53,9 @@ create table exam_sheet(
 create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
 create index exam_sheet_by on exam_sheet(account);
 create index exam_sheet_in on exam_sheet(exam);
--- "marks" are what a teacher gave; without them a chosen option earns its marks by itself. "checked" is 1 once a teacher
--- has marked the answer, and 0 again when the student asks for a re-check.
--- "arrived" is the time of arrival of an answer that came late, and null for all others.
+-- "marks" are what a teacher gave; without them a chosen option earns its marks by itself. "checked" is 1 once a
+-- teacher has marked the answer, and 0 again when the student asks for a re-check. "arrived" is the time of arrival of
+-- an answer that came late, and null for all others.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',

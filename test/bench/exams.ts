@@ -28,8 +28,8 @@ const answerInterval = 5000;
 const examLength = 90_000;
 
 /**
- * Adds students to 7 B who are signed in and sit the demo's practice exam. Returns the exam's key and the cookies of the
- * students.
+ * Adds students to 7 B who are signed in and sit the demo's practice exam. Returns the exam's key and the cookies of
+ * the students.
  */
 function enrolAll(data: string) {
   store.open(data);

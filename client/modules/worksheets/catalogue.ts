@@ -1,4 +1,6 @@
-/** All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it. */
+/**
+ * All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it.
+ */
 import type { Entry } from './entry.ts';
 
 const sums = (cat: string, name: string, picture: string, colour: string, level: number): Entry => ({

@@ -12,9 +12,9 @@ const table = { sql: colourings.create };
 export const placeOf = (work: string) => `clrout${work}`;
 
 /**
- * Saves a picture in `storage` at once, and then in the database. The database answers later, and in a browser it may not
- * outlive the window: so the copy in `storage` is removed only when the database has stored the picture for good. Throws
- * if neither has room.
+ * Saves a picture in `storage` at once, and then in the database. The database answers later, and in a browser it may
+ * not outlive the window: so the copy in `storage` is removed only when the database has stored the picture for good.
+ * Throws if neither has room.
  */
 export async function keepColouring(work: string, picture: string) {
   const place = placeOf(work);

@@ -9,7 +9,9 @@ export interface Entry {
   level: string;
   mode: string;
   db: string;
-  /** The page that plays it: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`), orientation (`o`). */
+  /**
+   * The page that plays it: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`), orientation (`o`).
+   */
   src: { u: string; h: string; i: string; c?: string; o: string };
 }
 declare global {

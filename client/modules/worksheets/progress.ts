@@ -1,4 +1,6 @@
-/** Stars and rounds of worksheets that are not handed in yet. The worksheet's page saves them, and the chat sends them. */
+/**
+ * Stars and rounds of worksheets that are not handed in yet. The worksheet's page saves them, and the chat sends them.
+ */
 import { worksheetStars } from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
 

@@ -8,12 +8,16 @@ import {
   readSubjectTexts,
 } from '../../../../contract/services/marks.ts';
 
+/** The institute's grades. Each one stands for a band of marks in percent, `from` and `to` included. */
 type Bands = Results['grades'];
 type Mark = string | number;
+/** The grade points of the best grade. */
+const highestPoint = 10;
 
 /** Rounded to two decimals, as the limits of grades are: so no mark falls between "60 to 80.99" and "81 to 100". */
 const percent = (mark: Mark, maximum: number) => Math.round((Number(mark) / maximum) * 10_000) / 100;
-const includesPercent = (share: number) => (band: Bands[number]) => band.from <= share && share <= band.to;
+const includesPercent = (percentage: number) => (band: Bands[number]) =>
+  band.from <= percentage && percentage <= band.to;
 const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
 
 /** The grade for a mark out of `maximum`. The mark can also be the name of a grade, such as "A". */
@@ -22,7 +26,7 @@ export const gradeOf = (mark: Mark, maximum: number, bands: Bands) =>
 /** The name of the grade that is worth so many grade points. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
-export const remarkOf = (share: number, bands: Bands) => bands.findLast(includesPercent(share))?.remark ?? '';
+export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
 const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
 export type Column = (typeof columns)[number];
@@ -45,15 +49,15 @@ export interface Panel {
   lines?: readonly string[];
 }
 
-const isNone = (value: string | undefined) => value === undefined || Number(value) === noMark;
+const isMissing = (value: string | undefined) => value === undefined || Number(value) === noMark;
 /** The cells of a subject in which the student has no mark. */
 const unmarked: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
 const isUnmarked = (subjects: readonly ResultSubject[]) =>
-  subjects.every(({ mark, absent }) => !absent && isNone(mark));
+  subjects.every(({ mark, absent }) => !absent && isMissing(mark));
 
 /**
- * An exam with everything in the reply that belongs to it. `isOwn` is true for students who read their own results: they
- * see "45.5" where staff see the mark as it was sent, "45.50".
+ * An exam with everything in the reply that belongs to it. `isOwn` is true for students who read their own results:
+ * they see "45.5" where staff see the mark as it was sent, "45.50".
  */
 function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean) {
   const { grades: bands, maxima, highest, totals } = results;
@@ -69,12 +73,15 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     /** The type of the last subject counts for the whole exam, but only in a student's own results. */
     type: isOwn ? subjects.at(-1)?.type : undefined,
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
-    /** Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is not. */
+    /**
+     * Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is marked
+     * like any other subject.
+     */
     isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
     ownMaximum: (subject: ResultSubject) =>
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
-      highest.findLast(one => one.exam === id && one.subject === subject.id && !isNone(one.highest))?.highest ?? '',
+      highest.findLast(one => one.exam === id && one.subject === subject.id && !isMissing(one.highest))?.highest ?? '',
     /** The highest sum in the class. */
     best: (sum: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[sum])),
   };
@@ -92,16 +99,16 @@ function cellsOfAbsent({ bands, onlyGrades, highest }: Exam, subject: ResultSubj
 }
 function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   const { mark: point } = subject;
-  if (isNone(point)) return unmarked;
+  if (isMissing(point)) return unmarked;
   const grade = gradeOfPoint(point, bands);
-  const best = gradeOf(highest(subject), 10, bands)?.grade ?? '';
+  const best = gradeOf(highest(subject), highestPoint, bands)?.grade ?? '';
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
 function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const { bands, isOwn, type, theory, practical } = exam;
   const { mark } = subject;
   const best = exam.highest(subject);
-  if (isNone(mark)) return { ...unmarked, Highest: best };
+  if (isMissing(mark)) return { ...unmarked, Highest: best };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
   const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
   if (type === 'C') return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
@@ -135,19 +142,19 @@ function table(exam: Exam, hidden: readonly Column[], sum: Line, headings: Parti
 function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands } = exam;
   const points = subjects.reduce(
-    (sum, { mark, absent }) => sum + (absent || isNone(mark) ? 0 : Number.parseInt(mark, 10)),
+    (sum, { mark, absent }) => sum + (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10)),
     0,
   );
-  const total = gradeOf(points / subjects.length, 10, bands);
-  const top = gradeOf(exam.best('points') / subjects.length, 10, bands)?.grade ?? '';
-  const none = isUnmarked(subjects);
-  const sum = none ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
-  const showsTotal = parts.includes('marks') && !none;
+  const total = gradeOf(points / subjects.length, highestPoint, bands);
+  const top = gradeOf(exam.best('points') / subjects.length, highestPoint, bands)?.grade ?? '';
+  const hasNoMarks = isUnmarked(subjects);
+  const sum = hasNoMarks ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+  const showsTotal = parts.includes('marks') && !hasNoMarks;
   return {
     // The column of the marks has the grades here, so it gets their heading.
     ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
     note: showsTotal ? top : '',
-    lines: showsTotal ? [remarkOf(percent(points, subjects.length * 10), bands)] : [],
+    lines: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
   };
 }
 function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
@@ -159,13 +166,13 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   let sum = 0;
   let most = 0;
   for (const subject of marked) {
-    if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
+    if (!subject.absent && !isMissing(subject.mark)) sum += Number(subject.mark);
     most += exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? 0 : theory + practical);
   }
   // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
   sum = Math.round(sum * 100) / 100;
   const total = gradeOf(sum, most, bands);
-  const share = most ? percent(sum, most) : undefined;
+  const percentage = most ? percent(sum, most) : undefined;
   return {
     ...table(exam, hidden, {
       Marks: `${sum}/${most}`,
@@ -173,8 +180,8 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
     }),
     note: total && showsMarks ? `${sum}/${most}` : '',
     lines: [
-      ...(showsMarks ? [`Percentage : ${share === undefined ? '' : share.toFixed(2)}`] : []),
-      parts.includes('remarks') && share !== undefined ? remarkOf(share, bands) : '',
+      ...(showsMarks ? [`Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`] : []),
+      parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '',
     ],
   };
 }

@@ -1,4 +1,6 @@
-/** The sheet on which a teacher rates a class for the next meeting with the parents: from 1 to 5 in each of four areas. */
+/**
+ * The sheet on which a teacher rates a class for the next meeting with the parents: from 1 to 5 in each of four areas.
+ */
 import { ratingService, readCycleText } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';

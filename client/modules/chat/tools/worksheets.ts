@@ -117,7 +117,7 @@ export async function showWorksheets(group: Group) {
   await loadCatalogue();
   const list = createSheets(day => day.slice(8));
   const state = store({ month: monthOf(schoolDay()) });
-  /** Opens a month on one of its days: `wanted`, or else today's worksheets. */
+  /** Loads the days of a month and opens one of them: the day `wanted`, or one near today. */
   async function load(month: typeof state.month, wanted?: string) {
     const [year, number] = month.from.split('-');
     const call = server.daysOfGroup({ month: number, year, branch: group.branch, group: group.key });

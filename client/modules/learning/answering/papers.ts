@@ -1,4 +1,6 @@
-/** The phone keeps the papers that were opened on it. So students can go on without a network until the time is over. */
+/**
+ * The phone keeps the papers that were opened on it. So students can go on without a network until the time is over.
+ */
 
 import { replyFromBefore } from '../../../../contract/replies.ts';
 import type { Reply } from '../../../../contract/service.ts';

@@ -1,6 +1,6 @@
 /**
- * The menu of an exam. The author can change the exam while it is a draft. Colleagues who publish exams also publish the
- * results, and everybody who writes exams can copy one.
+ * The menu of an exam. The author can change the exam while it is a draft. Colleagues who publish exams also publish
+ * the results, and everybody who writes exams can copy one.
  */
 import { text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';

@@ -28,8 +28,8 @@ interface Choice {
 const noFormula = 'N';
 
 /**
- * The sections of a part's class. `schoolClass` is undefined if this account may not add the class to an exam: then only
- * the sections that sit the exam already are known.
+ * The sections of a part's class. `schoolClass` is undefined if this account may not add the class to an exam: then
+ * only the sections that sit the exam already are known.
  */
 function sectionsOf({ sections, places, className }: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);

@@ -3,7 +3,9 @@
 /** The colours along the slider, at equal distances. */
 const palette = ['000000', 'ffffff', 'ff5a1f', 'ffd400', '9be000', '1fa83a', '19c8d8', '2457e6', 'ff5ab0', 'ff2d2d'];
 export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#${colour}`).join()})`;
-/** The colour at a position of the slider from 0 to 100, as "#ff5a1f". Between two colours of the palette it is a mix. */
+/**
+ * The colour at a position of the slider from 0 to 100, as "#ff5a1f". Between two colours of the palette it is a mix.
+ */
 export function colourAt(sliderValue: number) {
   const position = (sliderValue / 100) * (palette.length - 1);
   const [before = '', after = before] = palette.slice(Math.floor(position), Math.floor(position) + 2);

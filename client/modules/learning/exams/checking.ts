@@ -1,4 +1,6 @@
-/** The list of the students who sit an exam, with their scores. From here a teacher checks answers and frees devices. */
+/**
+ * The list of the students who sit an exam, with their scores. From here a teacher checks answers and frees devices.
+ */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import {

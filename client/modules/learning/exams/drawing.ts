@@ -1,4 +1,6 @@
-/** The photos of an answer, full screen. A teacher can rotate them, draw on them, and restore the student's original. */
+/**
+ * The photos of an answer, full screen. A teacher can rotate them, draw on them, and restore the student's original.
+ */
 import 'photoswipe/style.css';
 import './drawing.css';
 import { html } from 'lit-html';
@@ -59,8 +61,8 @@ const rememberStrokes = () => {
   state.history = withStep(state.history, state.strokes);
 };
 /**
- * Draws a stroke where a finger or a pen moves. Only one pointer draws at a time, and a pen goes before a finger: a palm
- * often touches the photo before the pen does, and may lift while the pen still draws.
+ * Draws a stroke where a finger or a pen moves. Only one pointer draws at a time, and a pen goes before a finger: a
+ * palm often touches the photo before the pen does, and may lift while the pen still draws.
  */
 function listenToPointers(surface: HTMLCanvasElement) {
   /** The strokes without the one that is being drawn. */

@@ -44,23 +44,26 @@ function addSection(paper: OpenPaper) {
     reload,
   } = paper;
   form.begin(`exam ${id} section`);
-  const goOn = async () => {
-    if (await closeScreen(adding)) addQuestion(paper, undefined, reload);
+  const goOnToQuestion = async () => {
+    if (await closeScreen(sectionScreen)) addQuestion(paper, undefined, reload);
   };
-  const adding = formScreen({
+  const sectionScreen = formScreen({
     ...common,
     keepsDraft: true,
     belowFields: () =>
-      paper.sections.length ? html`<button type="button" class="main soft" @click=${goOn}>Add Question</button>` : '',
+      paper.sections.length
+        ? html`<button type="button" class="main soft" @click=${goOnToQuestion}>Add Question</button>`
+        : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
-      const made = await ask(call, { done: texts.created, failed: reload });
-      // The section is saved even if the paper can't be reloaded now. If the form stayed filled, it would be sent twice.
-      if (made) await reload();
-      return made;
+      const added = await ask(call, { done: texts.created, failed: reload });
+      // The section is saved even if the paper can't be reloaded now. If the form stayed filled, it would be sent
+      // twice.
+      if (added) await reload();
+      return added;
     },
   });
-  go(adding);
+  go(sectionScreen);
 }
 function changeSection({ id, key, name, remark, total }: SectionRow) {
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });

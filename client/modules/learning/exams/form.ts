@@ -13,7 +13,9 @@ import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
 const tooSoon = 'The end must be after the start';
-/** The kind that was chosen last. A new exam starts with it, because teachers often write several practices in a row. */
+/**
+ * The kind that was chosen last. A new exam starts with it, because teachers often write several practices in a row.
+ */
 let lastKind = 'exam';
 const form = createForm([
   {
@@ -57,7 +59,9 @@ const form = createForm([
 ]);
 /** The start date before its last change. */
 let startDayBefore = '';
-/** Most exams end on the day on which they begin. So the end date follows the start date until it is set to another one. */
+/**
+ * Most exams end on the day on which they begin. So the end date follows the start date until it is set to another one.
+ */
 function moveEndDay(startDay: string) {
   const { values } = form;
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;

@@ -55,7 +55,9 @@ const changeAnswer = (sheet: Sheet, id: string, values: Partial<Answer>) => {
   sheet.answers = sheet.answers.map(one => (one.id === id ? { ...one, ...values } : one));
 };
 
-/** The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone. */
+/**
+ * The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone.
+ */
 interface Entry {
   marks: string;
   remark: string;

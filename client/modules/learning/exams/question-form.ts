@@ -207,8 +207,8 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   );
 }
 /**
- * Opens the form for an existing question. Its type, its stem and its files can't be changed. If a stem moves to another
- * section, its questions move with it.
+ * Opens the form for an existing question. Its type, its stem and its files can't be changed. If a stem moves to
+ * another section, its questions move with it.
  */
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;

@@ -17,8 +17,8 @@ export function classLine(places: string) {
 }
 
 /**
- * The formulas "2A" to "4D", which divide a section into sets. "3B" takes every third student and starts with the second
- * one.
+ * The formulas "2A" to "4D", which divide a section into sets. "3B" takes every third student and starts with the
+ * second one.
  */
 export const formulas = [2, 3, 4].flatMap(size => [...'ABCD'].slice(0, size).map(set => `${size}${set}`));
 /** Whether a formula includes the student with this index in the section's list. */

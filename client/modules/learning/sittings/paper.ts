@@ -1,6 +1,6 @@
 /**
- * The exam's paper on view. Students answer it or read their results in it, and teachers preview it. `fillPaper` fills it
- * for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
+ * The exam's paper on view. Students answer it or read their results in it, and teachers preview it. `fillPaper` fills
+ * it for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
@@ -47,6 +47,7 @@ export const paper = store({
   sections: [] as readonly Section[],
   step: 'cover' as 'cover' | 'instructions' | 'questions',
   rows: [] as readonly Row[],
+  /** The answers by the question's id. */
   given: new Map<string, Given>(),
   /** The index of the question on view, among those that can be answered. */
   current: 0,
@@ -74,6 +75,7 @@ export const attemptedText = () => {
 };
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
+/** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
 export function changeAnswer(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
   paper.given = new Map(paper.given).set(question.id, { ...givenTo(question), ...part });
   paper.around.changed?.(question, part, isTyping, taken);

@@ -47,6 +47,8 @@ export function optionResult(question: TestQuestion, option: number) {
 }
 
 const endOf = ({ ends }: GivenTest) => serverTime(ends!).getTime();
+/** Whether the test on view still has time left. The last two seconds don't count, because clocks differ a little. */
+const hasTimeLeft = () => endOf(paper.test) - clock.now() > 2000;
 const nameOf = ({ id }: GivenTest) => `test ${id}`;
 
 /** "1 hr 5 min 9 sec" */
@@ -141,7 +143,7 @@ async function checkForEnd() {
   if (!(await sendChoices())) return;
   const isOver = await refresh(test => quietly(server.key, { test }));
   if (!isOver || !paper.isOpen) return;
-  say(endOf(paper.test) - clock.now() > 2000 ? moduleTexts.submitted : overText, 'note');
+  say(hasTimeLeft() ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
 }
@@ -173,7 +175,7 @@ async function review(isSubmitted = false) {
   }
   const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
   // The phone's clock was ahead, and by the server's clock the test is still running.
-  if (isOver === false && endOf(paper.test) - clock.now() > 2000) continueTest();
+  if (isOver === false && hasTimeLeft()) continueTest();
   return true;
 }
 const overText = 'The time is over. What you chose counts.';
