@@ -19,9 +19,7 @@ const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, 
 /** [4, 17] for "2018-04-17". */
 const monthAndDay = (date: string) => [Number(date.slice(5, 7)), Number(date.slice(8, 10))] as const;
 
-/**
- * Counts the days from `start` to a date as in a leap year. The years are ignored: from 10 April to 9 April it is 365.
- */
+/** The days from `start` to a date in a leap year. The years are ignored: from 10 April to 9 April it is 365 days. */
 function positionInYear(date: string, start: string) {
   const days = dayNumber(...monthAndDay(date)) - dayNumber(...monthAndDay(start));
   return days < 0 ? days + yearLength : days;

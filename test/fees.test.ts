@@ -92,9 +92,9 @@ test('a student pays online once, after a closed window, a failure and a payment
   const meera = await phone(people.meera);
   const home = await meera.go('Erp');
   /** Brings the app to the front again: a browser hardly draws a page that lies behind the bank's. */
-  const back = () => meera.page.bringToFront();
+  const showApp = () => meera.page.bringToFront();
   const openPaymentPage = async () => {
-    await back();
+    await showApp();
     await home.getByRole('button', { name: 'Pay Now' }).click();
     const [bank] = await Promise.all([
       meera.page.context().waitForEvent('page'),
@@ -124,7 +124,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await changed.goto(third.url().replaceAll('2550', '1'));
   await expect(changed.getByText('Payment not found')).toBeVisible();
 
-  await back();
+  await showApp();
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toBeVisible();
   await third.getByRole('button', { name: 'Success' }).click();
@@ -133,7 +133,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await fourth.getByRole('button', { name: 'Success' }).click();
   await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
   // The dialog of an earlier payment is still open. Its button says that the fee has changed, and opens no page.
-  await back();
+  await showApp();
   const open = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();
   await expect(meera.page.getByText('The fee has changed since this payment was started.')).toBeVisible();
@@ -159,7 +159,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   ]);
   await expect(wallet.getByText('Planetarium Trip')).toBeVisible();
   await wallet.getByRole('button', { name: 'Success' }).click();
-  await back();
+  await showApp();
   await expect(trip).toHaveCount(0);
   await expect(home.getByText('Fee : 0')).toBeVisible();
 });

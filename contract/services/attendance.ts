@@ -9,16 +9,14 @@ const personRow = 'record? days? id name';
 const sessionRow = 'place? session starts ends className?';
 const leaveRow = 'id from to reason name';
 /** `records` are the `record` ids of the rows, without rows that have none. */
-const students = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';
-const colleagues = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
+const studentLists = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';
+const colleagueLists = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
 /** `known` says that all rows have a record. */
-const page = '$bid $hbid known:O/N $eovid type';
-const names = `presentNames[] lateNames[] absentNames[] date className ${page}`;
+const sheetParams = '$bid $hbid known:O/N $eovid type';
+const nameLists = `presentNames[] lateNames[] absentNames[] date className ${sheetParams}`;
 
 export const attendanceService = service('dwrChatService', {
-  /**
-   * `marksLate` says whether the institute marks students as late, `isTeacher` whether the caller teaches the class.
-   */
+  /** `marksLate`: the institute marks students who come late. `isTeacher`: the caller teaches the class. */
   classSheet: reads('getStuAttList', 'staff', 'group:group branch type $role $eovid', {
     people: `attList: ${personRow}`,
     leaves: `lvList: ${leaveRow}`,
@@ -30,12 +28,10 @@ export const attendanceService = service('dwrChatService', {
   saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
-    `${students} ${names} absentCount# presentCount# lateCount# notify:yes`,
+    `${studentLists} ${nameLists} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
-  /**
-   * `sessions` are the running one and the one before. `checksIn` says whether the staff check in; `times` are today's.
-   */
+  /** `sessions` has the running and the previous one. `checksIn`: the staff check in, at the `times` of today. */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
     sessions: `curSes: ${sessionRow}`,
@@ -43,7 +39,7 @@ export const attendanceService = service('dwrChatService', {
     checksIn: valued('1/0', 'xl'),
   }),
   /** `notices` name the halves of a day that were marked without a check-in, as `toNotice` writes them. */
-  saveStaffSheet: sets('updateOvAttendanceEmp', 'chat', `${colleagues} date ${page} notices[] notify:yes`),
+  saveStaffSheet: sets('updateOvAttendanceEmp', 'chat', `${colleagueLists} date ${sheetParams} notices[] notify:yes`),
   /**
    * Today's check-in times, or the days of a session. Both are sent in the same three columns, which `toReport` fills
    * and `readReport` reads.
@@ -110,14 +106,14 @@ export const lessonService = service(
       leaves: `lvList: ${leaveRow}`,
       sessions: `curSes: ${sessionRow}`,
     }),
-    saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${students} ${names} subject:subject subjectName`),
+    saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
   },
   'Orvell',
   'C',
 );
 export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
 
-/** Where and when the staff of a branch check in; times are "HH:MM", the range is in metres. */
+/** The settings for where and when the staff of a branch check in. Times are "HH:MM", the range is in metres. */
 export const checkInService = service('dwrFCMService', {
   checkInRules: reads('getSmrtAttSett', 'admin', '$bid $otype', {
     rules: 'mrkList: latitude longitude range starts latest ends',

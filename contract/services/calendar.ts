@@ -11,9 +11,7 @@ export const calendarService = service('dwrCoachingOVService', {
     entries: `schRes: website:yes id name ${type} starts ends ${reach} ${audience}`,
   }),
   addEntry: adds('addHol', 'calendar', `${details} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
-  /**
-   * Only the fields named in `changed` are saved, so that two people who edit an entry at once both keep their changes.
-   */
+  /** Only the fields named in `changed` are saved. So two people who edit an entry at once both keep their changes. */
   changeEntry: sets('updateHol', 'calendar', `entry:entry ${details} $otype changed?`),
   deleteEntry: takesBack('deleteHol', 'calendar', 'entry:entry $otype'),
   showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'entry:entry website:yes $otype'),

@@ -29,9 +29,10 @@ export const receiptService = service('dwrFCMService', {
   }),
 });
 
-const sheet =
+/** A new receipt: the lists have an entry for each of its lines. */
+const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
-const newLine = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
+const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 
 export const counterService = service('dwrChatService', {
   /**
@@ -63,13 +64,11 @@ export const counterService = service('dwrChatService', {
   }),
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
-  /**
-   * The last line is the balance of earlier receipts. `details` has the reference, the bank and the day of the cheque.
-   */
+  /** The last line is the balance of earlier receipts. `details` are the reference, the bank and the cheque's day. */
   addReceipt: adds(
     'createReceiptS',
     'addFee',
-    `${sheet} mode:mode day:day details:text50[] classId waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
+    `${receiptParams} mode:mode day:day details:text50[] classId waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: takesBack(
     'deleteUbTransaction',
@@ -86,7 +85,7 @@ export const counterService = service('dwrChatService', {
   addCharge: adds(
     'saveDraftS',
     'addFee',
-    `${newLine} student:student $session classId billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
+    `${chargeParams} student:student $session classId billed:yes draft:yes none[] $bid $hbid $otype $eovid seen?`,
     { owed: as<string | undefined>('dt') },
   ),
 });

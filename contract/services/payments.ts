@@ -1,6 +1,4 @@
-/**
- * Online payments of students. All amounts come from the server, and a page hands them to the payment page unchanged.
- */
+/** Online payments of students. All amounts come from the server. A page hands them to the payment page unchanged. */
 
 import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
@@ -27,6 +25,7 @@ export interface Payment {
   hash: string;
   merchant: string;
   subject: string;
+  /** The notes are empty, but the payment page's address has a place for each. */
   note1: string;
   note2: string;
   note3: string;

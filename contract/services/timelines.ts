@@ -8,9 +8,7 @@ import { communityService } from './community.ts';
 
 /** The number of posts that a call returns. */
 export const timelinePostsAtOnce = 25;
-/**
- * The number of files of each kind that a timeline shows above its posts. When it is reached, a button opens all files.
- */
+/** The number of files of each kind that a timeline shows above its posts. A button opens the others. */
 export const filesInStrip = 4;
 
 export interface PostedFile extends Attachment {

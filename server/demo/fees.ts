@@ -5,17 +5,15 @@ import { receiveMoney } from '../domain/receipts.ts';
 import { doInThePast } from './past.ts';
 
 const modes = [payMode.cash, payMode.cheque, payMode.online];
-/**
- * Charges a student with three monthly fees, and pays the first ones. A payment of the third one is booked for today.
- */
+/** Charges a student with three monthly fees, and pays the first `paidMonths` of them: the third one is paid today. */
 export function addFees(account: number, rupees: number, paidMonths: number) {
   const amount = rupees * 100;
   for (const [month, mode] of modes.entries()) {
     const isLast = month === modes.length - 1;
-    const chargedAgo = 26 * (2 - month) + 5;
-    doInThePast(chargedAgo, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
+    const daysSinceCharge = 26 * (2 - month) + 5;
+    doInThePast(daysSinceCharge, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
     if (month >= paidMonths) continue;
-    doInThePast(isLast ? 0 : chargedAgo, isLast ? '00:00' : '11:00', () =>
+    doInThePast(isLast ? 0 : daysSinceCharge, isLast ? '00:00' : '11:00', () =>
       receiveMoney(account, { mode, amount, charges: openCharges(account) }),
     );
   }

@@ -34,9 +34,7 @@ export function hold(what: Held, who: string, amount = 1) {
   };
 }
 
-/**
- * A queue in which people take turns: after a turn a person goes to the end, however many tasks the person has waiting.
- */
+/** A queue in which people take turns: after one task a person goes to the end, and the person's other tasks wait. */
 class Rotation {
   readonly #waiting = new Map<string, (() => void)[]>();
   get isEmpty() {
@@ -82,7 +80,8 @@ function giveTurn() {
  */
 const mostHashes = 2;
 const hashes = new Rotation();
-const hashing = new Set<string>();
+const hashingNow = new Set<string>();
+/** Runs `work`, which hashes a PIN or password, when it is this person's turn. */
 export async function hashInTurn<T>(who: string, work: () => Promise<T>): Promise<T> {
   await new Promise<void>(begin => {
     hashes.add(who, begin);
@@ -91,15 +90,15 @@ export async function hashInTurn<T>(who: string, work: () => Promise<T>): Promis
   try {
     return await work();
   } finally {
-    hashing.delete(who);
+    hashingNow.delete(who);
     beginHashes();
   }
 }
 function beginHashes() {
-  while (hashing.size < mostHashes) {
-    const next = hashes.take(hashing);
+  while (hashingNow.size < mostHashes) {
+    const next = hashes.take(hashingNow);
     if (!next) return;
-    hashing.add(next.who);
+    hashingNow.add(next.who);
     next.begin();
   }
 }

@@ -40,9 +40,7 @@ export const ownTimes = ({ account }: Caller) =>
 /** The letters for a colleague's day, as `days.ts` explains them. */
 const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
 const noLetter = 'X';
-/**
- * The letter that follows from the recorded times. A colleague who came in time and hasn't left yet gets `onlyCame`.
- */
+/** The letter that follows from the recorded times. */
 function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
   const isLate = came > latest;
   if (!left) return isLate ? letters.firstHalfLate : letters.onlyCame;
@@ -52,8 +50,9 @@ function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }
 
 export type Direction = 'in' | 'out';
 /**
- * The letter of a day once somebody has come or left, or nothing when it stays as it is. What was taken by hand
- * meanwhile stays, but whoever comes is not absent any more, and whoever stays to the end was there for both halves.
+ * The new letter of the day after a check-in or check-out, or undefined when the letter stays. A letter that the office
+ * has marked stays, with two exceptions: a check-in ends an absence, and a check-out at the end of the day adds the
+ * second half.
  */
 function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
   const letter = letterOf(times, place);
@@ -62,15 +61,13 @@ function letterAfter(before: string, times: Times, place: CheckInPlace, directio
   if (direction === 'in') return before === letters.absent ? letter : undefined;
   const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;
   if (!stayedToTheEnd) return undefined;
-  // The office can have marked the first half before the second one was over.
+  // The office had marked only the first half, because the day wasn't over yet.
   if (before === letters.firstHalf) return letters.wholeDay;
   return before === letters.firstHalfLate ? letters.wholeDayLate : undefined;
 }
 
-/**
- * Records the time of coming or leaving, unless it is recorded already. The result is falsy when no row was written.
- */
-function noteTime({ account }: Caller, direction: Direction) {
+/** Records when a colleague comes or leaves. Only the first time of each counts. */
+function recordTime({ account }: Caller, direction: Direction) {
   const time = timeOf(now());
   if (direction === 'in') {
     return store.addIfMissing('check_in', { account, day: today(), came: time });
@@ -84,12 +81,12 @@ function noteTime({ account }: Caller, direction: Direction) {
 }
 /** Checks a colleague in or out, and returns the recorded time. Undefined for a check-out without a check-in. */
 export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: Direction) {
-  const isNoted = noteTime(caller, direction);
+  const isRecorded = recordTime(caller, direction);
   const times = ownTimes(caller);
   if (!times) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account);
   const letter = letterAfter(letterToday(register, days) || noLetter, times, place, direction);
-  if (isNoted && letter) writeToday(register, caller.account, days, letter);
+  if (isRecorded && letter) writeToday(register, caller.account, days, letter);
   return direction === 'in' ? times.came : times.left;
 }

@@ -96,7 +96,7 @@ export const book = (
   });
 
 /**
- * Deletes the bookings of some days, or all. The balances of students don't change: they don't depend on the ledger.
+ * Deletes the bookings of some days, or all. The balances of students stay, because they don't depend on the ledger.
  */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);

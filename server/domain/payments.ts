@@ -69,9 +69,7 @@ export const cancelPayment = ({ id }: Payment) =>
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
   state === 'open' && owedFor(account, charge) === amount;
 
-/**
- * Runs `work` as a transaction that waits for others of the institute, so that two payments at once are not both taken.
- */
+/** Runs `work` in a transaction after those of other payments, so that the second of two payments sees the first. */
 export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
   store.transaction(
     work,

@@ -19,9 +19,7 @@ const asha = () => actAs('9000000001');
 const ravi = (kind = 'S') => actAs('9000000002', ({ type }) => type === kind);
 const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
-/**
- * The key of a group by its name. After its year a group is called "7 B (2026-27)", and is found as "7 B" all the same.
- */
+/** Finds the key of a group by its name. The group "7 B (2026-27)" of an earlier session is also found as "7 B". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
 /** The lists that all sheets send, and the server ignores. */

@@ -1,6 +1,4 @@
-/**
- * The classes of the session on view, or a coaching institute's courses: the way to whatever is done for one of them.
- */
+/** A list in which the person chooses a class, or a coaching institute's course, before a screen opens for it. */
 import { courseService } from '../../../../contract/services/batches.ts';
 import { allClasses, classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -20,9 +18,9 @@ const coaching = serviceOf(courseService);
 export interface Class {
   id: string;
   name: string;
-  /** How many enquiries are open. */
+  /** The number of open enquiries. */
   enquiries?: number | null;
-  /** How many batches run. */
+  /** The number of running batches. */
   batches?: number | null;
 }
 /** What the list shows beside the name of each class. */
@@ -41,7 +39,7 @@ const rowNotes: Record<CountKind, (one: Class) => string | undefined> = {
   names: () => undefined,
   withEnquiries: ({ enquiries }) => `${enquiries} open`,
 };
-/** The columns with figures at a desk. Names alone need no table. */
+/** The column with a figure in a wide window. The list of names alone is shown without a table. */
 const countColumns: Record<CountKind, Record<string, (one: Class) => unknown> | undefined> = {
   withBatches: { 'Active Batches Count': ({ batches }) => figure(batches) },
   names: undefined,
@@ -52,6 +50,7 @@ async function readRowsToChoose(list: CountKind) {
   const classes = await readClasses(list);
   if (!classes || list !== 'withEnquiries') return classes;
   const total = classes.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
+  // People know this row as "All Classs", so it is written like that.
   return [{ id: allClasses, name: `All ${classWord.singular}s`, enquiries: total }, ...classes];
 }
 

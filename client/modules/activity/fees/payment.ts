@@ -42,9 +42,7 @@ export async function pay(key: string, activity?: PaidActivity) {
     Name: nameAndClass(),
     'Phone Number': phone,
   };
-  /**
-   * Whether the payment was cancelled or handed over to the payment page. Closing the window before that cancels it.
-   */
+  /** Whether the payment was cancelled, or the payment page was opened. Closing the dialog before that cancels it. */
   let isSettled = false;
   const settle = () => {
     isSettled = true;

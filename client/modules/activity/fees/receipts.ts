@@ -47,7 +47,7 @@ const listedTypes: Partial<Record<LineType, string>> = { credit: 'Credit', debit
 const signedSum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * signOfType[line.type], 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
-const money = (paise: number) => amount(rupees(paise));
+const rupeesText = (paise: number) => amount(rupees(paise));
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
 
 function linesView(receipt: Receipt) {
@@ -66,14 +66,14 @@ function linesView(receipt: Receipt) {
           })
         : ''
     }
-    <p>Prev Bal (${money(previousBalance)}) + Unbilled Amt (${money(unbilled)}) = ${money(previousBalance + unbilled)}</p>
-    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>`;
+    <p>Prev Bal (${rupeesText(previousBalance)}) + Unbilled Amt (${rupeesText(unbilled)}) = ${rupeesText(previousBalance + unbilled)}</p>
+    <p>Paid Amount (${amount(paid)}) , Balance (${rupeesText(balanceOf(receipt))})</p>`;
 }
 const columns = {
   Date: ({ day }: Receipt) => dateText(day),
   Due: ({ due }: Receipt) => figure(amount(due)),
   Paid: ({ paid }: Receipt) => figure(amount(paid)),
-  Balance: (receipt: Receipt) => figure(money(balanceOf(receipt))),
+  Balance: (receipt: Receipt) => figure(rupeesText(balanceOf(receipt))),
 };
 const totals = (total: string, paid: string) => {
   const figures = { 'Total Fees': total, 'Total Paid': paid, Balance: rupees(signedPaise(total) - signedPaise(paid)) };
@@ -163,7 +163,7 @@ export async function showReceipts(student?: Student) {
     return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
       <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => openReceipt(receipt)}>
         <span class="text"><b>${titleOf(receipt)}</b>
-          <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
+          <small>Balance : ${rupeesText(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
       ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
   }
 
