@@ -27,20 +27,20 @@ const busy = store({ calls: 0, asked: false });
 export const isBusy = () => busy.calls > 0;
 /** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
 export function mountCover(place: HTMLElement, goBack: () => unknown) {
-  const tap = ({ clientX, clientY }: MouseEvent) => {
+  const tapThrough = ({ clientX, clientY }: MouseEvent) => {
     const below = document.elementsFromPoint(clientX, clientY);
     if (below.some(isBack)) return goBack();
   };
   mount(place, () =>
     busy.calls && !busy.asked
-      ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tap}></div>`
+      ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tapThrough}></div>`
       : undefined,
   );
-  const hold = (event: KeyboardEvent) => {
+  const stopKey = (event: KeyboardEvent) => {
     const presses = ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
     if (busy.calls && !busy.asked && presses) event.preventDefault();
   };
-  window.addEventListener('keydown', hold, { capture: true });
+  window.addEventListener('keydown', stopKey, { capture: true });
 }
 
 /** Running work that the person waits for, each with the function that ends the waiting. */
@@ -128,8 +128,8 @@ export const isSaving = () => saving.size > 0 && !isStored();
 /** Waits for the saves whose screens the person has left. Answers whether there were any, and all went well. */
 export async function abandonedSavesSucceeded() {
   await drawn();
-  const ends = await Promise.allSettled(abandonedSaves);
-  return ends.length > 0 && ends.every(({ status }) => status === 'fulfilled');
+  const outcomes = await Promise.allSettled(abandonedSaves);
+  return outcomes.length > 0 && outcomes.every(({ status }) => status === 'fulfilled');
 }
 /** Tells somebody who left the screen during a save how the save ended. The form is emptied once it went well. */
 async function tellHowAbandonedSaveEnds(call: Promise<unknown>) {
@@ -159,8 +159,8 @@ export function inBackground<T>(work: () => T): T {
 }
 
 /** Answers the reply of a call. After a failure it answers undefined, and the person has been told why. */
-export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise<T | undefined> {
-  const options = isBackgroundWork ? { quiet: true } : wanted;
+export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
+  const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
   const { cover = isSave && !options.quiet } = options;
   if (cover) busy.calls++;

@@ -15,7 +15,7 @@ interface Attaching {
   /** Adds the row of a file that is still to come. */
   add(group: Group, name: string): Outgoing;
   /** Gives a row its file. */
-  take(item: Outgoing, data: Blob): unknown;
+  setFile(item: Outgoing, data: Blob): unknown;
   /** Removes a row that gets no file, and tells the person why. */
   refuse(item: Outgoing, problem: string): void;
 }
@@ -24,7 +24,7 @@ const maxPictures = 15;
 const tooManyPictures = 'You can add upto 15 Photos in one post';
 
 /** By source: what a tap on its button does. */
-export function createSources({ items, add, take, refuse }: Attaching): Record<Source, () => unknown> {
+export function createSources({ items, add, setFile, refuse }: Attaching): Record<Source, () => unknown> {
   const roomForPictures = () => maxPictures - items().filter(({ group }) => group === 'pictures').length;
 
   async function addPictures(files: readonly Blob[], { mostPixels, quality }: { mostPixels: number; quality: number }) {
@@ -36,7 +36,7 @@ export function createSources({ items, add, take, refuse }: Attaching): Record<S
     for (const { file, item } of rows) {
       const picture = await fitPicture(file, mostPixels, quality);
       if (item.removed) continue;
-      if (picture) void take(item, picture);
+      if (picture) void setFile(item, picture);
       else refuse(item, 'This file is not a picture that can be shown.');
     }
   }
@@ -54,14 +54,14 @@ export function createSources({ items, add, take, refuse }: Attaching): Record<S
     async document() {
       for (const file of await pickFiles({ multiple: true })) {
         if (/^(jpe?g|png)$/.test(extensionOf(file.name))) say('Please upload image using gallery.');
-        else void take(add('documents', file.name), file);
+        else void setFile(add('documents', file.name), file);
       }
     },
     async recorder() {
       if (items().some(({ state }) => state === 'recording')) return;
       const item = add('media', '');
       const sound = await recordInto(item).catch(() => refuse(item, 'The microphone can not be used.'));
-      if (sound) await take(item, sound);
+      if (sound) await setFile(item, sound);
     },
   };
 }

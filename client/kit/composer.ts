@@ -134,7 +134,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     write('');
     hasUnsentChanges = false;
   }
-  function take(item: Outgoing, data: Blob) {
+  function setFile(item: Outgoing, data: Blob) {
     const problem = problemOf(data, item.name);
     return problem ? refuse(item, problem) : addFile(item, data, module, remember);
   }
@@ -157,7 +157,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     } else void restore(file);
   }
 
-  const attach = createSources({ items: () => state.items, add, take, refuse });
+  const attach = createSources({ items: () => state.items, add, setFile, refuse });
 
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
       .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>

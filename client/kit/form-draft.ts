@@ -26,13 +26,13 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
   let storedAs = '';
 
   const isChanged = (name: string) => values[name] !== before[name] || unconfirmed.has(name);
-  const changed = () => fields.map(({ name }) => name).filter(isChanged);
-  const textsOfChanged = (texts: Texts) => Object.fromEntries(changed().map(name => [name, texts[name] ?? '']));
+  const changedNames = () => fields.map(({ name }) => name).filter(isChanged);
+  const textsOfChanged = (texts: Texts) => Object.fromEntries(changedNames().map(name => [name, texts[name] ?? '']));
   /** Stores the changed fields alone: colleagues may change the rest of the record meanwhile. */
   function remember() {
     if (!storedAs) return;
     const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(before) };
-    writeDraft(storedAs, changed().length ? JSON.stringify(draft) : '');
+    writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
   }
 
   /** Earlier versions stored other words for some values: replaces them by today's. */
@@ -49,7 +49,8 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
 
   return {
     newer,
-    changed,
+    /** The names of the changed fields. */
+    changedNames,
     remember,
     /** The former values of the changed fields. */
     seen: () => textsOfChanged(before),
@@ -59,11 +60,12 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     get storedAs() {
       return storedAs;
     },
-    /**
-     * From now on changes are stored under this name; with "" they are not. Puts an earlier draft back into the form,
-     * and returns whether there was one.
-     */
-    keepAs(name: string) {
+    /** The device no longer stores the changes. What is stored stays. */
+    stopStoring() {
+      storedAs = '';
+    },
+    /** Puts the draft `name` into the form, and returns whether there was one. From now on changes are stored there. */
+    open(name: string) {
       storedAs = name;
       const draft = name && readDraft(name);
       if (!draft) return false;
@@ -99,7 +101,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
      * A save got no answer: the server may have the changes or not. `sent` returns the value that was sent for a field.
      */
     markUnconfirmed(sent: (field: Field) => string) {
-      const names = changed();
+      const names = changedNames();
       for (const field of fields) {
         if (names.includes(field.name)) unconfirmed.set(field.name, sent(field));
       }

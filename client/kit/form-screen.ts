@@ -16,7 +16,7 @@ interface Form<Values> {
   fields(): unknown;
   isValid(): boolean;
   isChanged(): boolean;
-  endsWithPage(): boolean;
+  isLostWithPage(): boolean;
   read(): Values;
   reset(saved?: Values): void;
   markSaved(saved: Values): void;
@@ -26,7 +26,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
   /** Other forms on this screen, with buttons of their own. Who leaves is asked about unsaved changes there, too. */
-  otherForms?: readonly Pick<Form<never>, 'isChanged' | 'endsWithPage' | 'reset'>[];
+  otherForms?: readonly Pick<Form<never>, 'isChanged' | 'isLostWithPage' | 'reset'>[];
   /**
    * Answers undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
    * given `written`, so that it adds the record once, however often it is sent.
@@ -90,7 +90,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       }}>${form.fields()}${belowFields?.()}${
         hasButtonInForm ? html`<button class="main">${buttonLabel}</button>` : ''
       }${earlierEntries?.()}<button hidden></button></form>`,
-    hasUnsaved: () => allForms.some(one => one.endsWithPage()),
+    hasUnsaved: () => allForms.some(one => one.isLostWithPage()),
     async mayLeave() {
       if (keepsDraft || isLeavingDuringSave()) return true;
       const unsaved = () => allForms.filter(one => one.isChanged());

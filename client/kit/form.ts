@@ -34,9 +34,7 @@ export interface Field {
   check?(value: string, values: Entered): string | undefined;
   /** The field keeps its value when the form is emptied after a save. */
   keptAfterSave?: boolean;
-  /**
-   * Returns whether the form has this field now. A field that it has not is neither shown nor checked, and saved as "".
-   */
+  /** Returns false to leave the field out: it is then neither shown nor checked, and saved as "". */
   when?(values: Entered): boolean;
   /** People can read the value but not change it. */
   locked?(): boolean;
@@ -63,20 +61,20 @@ const pageId = crypto.randomUUID();
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
-  const all: readonly Field[] = fields;
+  const allFields: readonly Field[] = fields;
   const formId = `form${++forms}`;
   const idOf = ({ name }: Field) => `${formId}-${name}`;
   const startOf = ({ start = '' }: Field) => (typeof start === 'function' ? start() : start);
-  const empty = () => Object.fromEntries(all.map(field => [field.name, startOf(field)]));
-  const values = store(empty());
+  const emptyValues = () => Object.fromEntries(allFields.map(field => [field.name, startOf(field)]));
+  const values = store(emptyValues());
   const errors = store({} as Record<string, string | undefined>);
-  const draft = createDraft(all, values, empty);
+  const draft = createDraft(allFields, values, emptyValues);
   let messageTimer: ReturnType<typeof setTimeout> | undefined;
   /** The name of the field in which the person is writing. */
   let fieldInUse = '';
   /** Identifies the record that is being written, so that a call that is sent twice adds it once. */
   const entry = () => entryOf(draft.storedAs || `${pageId} ${formId}`);
-  const isChanged = () => draft.changed().length > 0;
+  const isChanged = () => draft.changedNames().length > 0;
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const textIn = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
@@ -101,7 +99,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const value = asSaved(field);
     return check(value, hasStoredValue(field) ? undefined : field.rule) ?? field.check?.(value, values);
   }
-  function show(field: Field, problem: string | undefined) {
+  /** Shows a fault at its field, in the toast or in both, as the page's settings say. */
+  function showMessage(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
     if (problem && settings.tellsAt !== 'field') say(problem);
   }
@@ -110,7 +109,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
    * somebody is still writing gets no new message.
    */
   function updateErrors() {
-    for (const field of all) {
+    for (const field of allFields) {
       const shown = errors[field.name];
       if (!shown) continue;
       const problem = problemOf(field);
@@ -130,7 +129,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     fieldInUse = '';
     clearTimeout(messageTimer);
     messageTimer = setTimeout(() => {
-      if (!errors[field.name] && isShown(field)) show(field, problemOf(field));
+      if (!errors[field.name] && isShown(field)) showMessage(field, problemOf(field));
     }, messageDelayMs);
   }
   function takeNewer({ name }: Field) {
@@ -139,7 +138,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     draft.remember();
   }
   function showAndFocus(field: Field, problem: string) {
-    show(field, problem);
+    showMessage(field, problem);
     void drawn().then(() => {
       const control = document.getElementById(idOf(field));
       if (field.focus) field.focus();
@@ -150,7 +149,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   function forgetErrors() {
     clearTimeout(messageTimer);
     fieldInUse = '';
-    for (const field of all) errors[field.name] = undefined;
+    for (const field of allFields) errors[field.name] = undefined;
   }
 
   function stateOf(field: Field): FieldState {
@@ -171,10 +170,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   /** Empties the form after a save, unless the person has written something else since then. */
   const emptyAfter = (sent: Entered) => {
-    if (all.every(({ name }) => values[name] === sent[name])) made.reset(sent as Values<F>);
+    if (allFields.every(({ name }) => values[name] === sent[name])) form.reset(sent as Values<F>);
   };
 
-  const made = {
+  const form = {
     values: values as Values<F>,
     /** Whether a box is ticked, or "Yes" is chosen. */
     isYes: (name: Name) => values[name] === 'Y',
@@ -183,7 +182,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Draws all fields, or only those with these names. */
     fields: (names?: readonly Name[]) =>
-      all
+      allFields
         .filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field))
         .map(field => fieldView(stateOf(field))),
     /**
@@ -191,16 +190,16 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * draws itself.
      */
     notes: (names: readonly Name[]) =>
-      all.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
+      allFields.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
     /** Puts the cursor into the first field, for a screen that was just opened to write there. */
     async focus() {
       await drawn();
-      document.getElementById(idOf(all[0]!))?.focus();
+      document.getElementById(idOf(allFields[0]!))?.focus();
     },
     /** Checks all fields. Each faulty field shows what is wrong, and the first of them gets the focus. */
     isValid() {
       forgetErrors();
-      const wrong = all.filter(isShown).flatMap(field => {
+      const wrong = allFields.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
@@ -213,22 +212,23 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Shows a fault that only the server could find. */
     showProblem(name: Name, problem: string) {
-      const field = all.find(field => field.name === name);
+      const field = allFields.find(field => field.name === name);
       if (field) showAndFocus(field, problem);
     },
     /** The values to save. Fields that are not shown have "". */
-    read: () => Object.fromEntries(all.map(field => [field.name, isShown(field) ? asSaved(field) : ''])) as Values<F>,
+    read: () =>
+      Object.fromEntries(allFields.map(field => [field.name, isShown(field) ? asSaved(field) : ''])) as Values<F>,
     /** Writes a value as if the person had typed it, for keypads and texts to tap. */
     write(name: Name, value: string) {
-      const field = all.find(field => field.name === name);
+      const field = allFields.find(field => field.name === name);
       if (field) write(field, value);
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
     /** Whether unsaved changes would be lost with the page, because the form keeps no draft. */
-    endsWithPage: () => !draft.storedAs && isChanged(),
+    isLostWithPage: () => !draft.storedAs && isChanged(),
     /** The names of the changed fields, "name,phone". Without any it is "none": the server reads "" as all fields. */
-    changed: () => draft.changed().join() || 'none',
+    changed: () => draft.changedNames().join() || 'none',
     /**
      * What the changed fields held before. By this the server notices that somebody else has changed them meanwhile.
      */
@@ -239,10 +239,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     begin(name: string, record: Partial<Values<F>> = {}) {
       emptyNewestForm.set(name, emptyAfter);
-      draft.keepAs('');
-      made.reset();
-      made.fill(record);
-      if (draft.keepAs(name)) draft.takeNewer(record);
+      draft.stopStoring();
+      form.reset();
+      form.fill(record);
+      // The record may have changed since the draft was written.
+      if (draft.open(name)) draft.takeNewer(record);
     },
     /**
      * Takes over the record as it is stored now. Fields that the person has changed keep their text, and show the newer
@@ -275,5 +276,5 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       draft.reset(saved);
     },
   };
-  return made;
+  return form;
 }

@@ -46,7 +46,7 @@ interface Page<Row, Counted> {
   first: number;
   total: number;
   /** Fewer than ten rows came, so there are no older ones, even if `total` says so. */
-  ended: boolean;
+  isLastPage: boolean;
   counted: Counted;
 }
 
@@ -65,12 +65,12 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
       const options = callOptions();
       // The device reads the rows while it counts them. The server is asked for rows only when it has some.
-      const early = source.isOnDevice && read();
+      const earlyRows = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
       const rowCount = counted ? total(counted) : -1;
       if (!counted || rowCount < 0) return undefined;
-      const found = rowCount ? (await ask(early || read(), options))?.rows : [];
-      return found && { rows: found, first, total: rowCount, ended: found.length < pageSize, counted };
+      const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];
+      return found && { rows: found, first, total: rowCount, isLastPage: found.length < pageSize, counted };
     });
   async function turnTo(to: Turn) {
     const before = reading.value;
@@ -83,8 +83,8 @@ export function createPages<Row extends { id: string | number }, Counted extends
       // The page stays as it is when the wanted rows were deleted after they had been counted.
       if (!found?.length) return reply && before;
       return to === 'newer'
-        ? { ...before, rows: found, first: Math.max(1, before.first - found.length), ended: false }
-        : { ...before, rows: found, first, ended: found.length < pageSize };
+        ? { ...before, rows: found, first: Math.max(1, before.first - found.length), isLastPage: false }
+        : { ...before, rows: found, first, isLastPage: found.length < pageSize };
     });
     if (!turned) return undefined;
     // People read a new page from its top.
@@ -117,8 +117,8 @@ export function createPages<Row extends { id: string | number }, Counted extends
     },
     view(draw: (row: Row) => TemplateResult, { look = 'list', ...looks }: ListLooks<Row> = {}) {
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
-      const { first = 1, total = 0, ended = false } = reading.value ?? {};
-      const bar = pager(first, first + rows().length - 1, total, turnTo, !ended);
+      const { first = 1, total = 0, isLastPage = false } = reading.value ?? {};
+      const bar = pager(first, first + rows().length - 1, total, turnTo, !isLastPage);
       return html`${bar}${listOf(rows(), draw, { ...looks, look: `pages ${look}`, isLoaded: !!reading.value })}`;
     },
   };

@@ -27,21 +27,20 @@ export function createScoreGrid(changed = () => {}) {
   const state = store({
     rows: undefined as readonly ScoreRow[] | undefined,
     /** The id of the person whose scores are being typed. */
-    active: '',
+    activeId: '',
     /** The next digit begins a new number. */
-    fresh: true,
-    /** Whether the keypad is open. */
-    open: false,
+    beginsNumber: true,
+    isPadOpen: false,
   });
   const rows = () => state.rows ?? [];
-  const active = () => rows().find(({ id }) => id === state.active);
+  const activeRow = () => rows().find(({ id }) => id === state.activeId);
   const write = ({ id }: Pick<ScoreRow, 'id'>, values: Partial<ScoreRow>) => {
     state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
     changed();
   };
-  const change = (values: Partial<ScoreRow>) => write({ id: state.active }, values);
+  const change = (values: Partial<ScoreRow>) => write({ id: state.activeId }, values);
   async function choose(id: string) {
-    Object.assign(state, { active: id, fresh: true });
+    Object.assign(state, { activeId: id, beginsNumber: true });
     await drawn();
     const row = document.querySelector('.score-list [aria-current]');
     row?.scrollIntoView({ block: 'nearest' });
@@ -51,23 +50,23 @@ export function createScoreGrid(changed = () => {}) {
   const move = (by: 1 | -1) => {
     const at = Math.max(
       0,
-      rows().findIndex(({ id }) => id === state.active),
+      rows().findIndex(({ id }) => id === state.activeId),
     );
     const next = rows()[at + by];
     // "Up" does nothing on the first person, so that a half-typed number goes on.
-    return next || by > 0 ? choose(next?.id ?? state.active) : undefined;
+    return next || by > 0 ? choose(next?.id ?? state.activeId) : undefined;
   };
 
   function typeDigit(key: string, highest: number, goesOnAbove = highest) {
-    const { cells, absent } = active()!;
-    const value = Number((state.fresh || absent ? '' : cells[0]) + key);
+    const { cells, absent } = activeRow()!;
+    const value = Number((state.beginsNumber || absent ? '' : cells[0]) + key);
     if (value > highest) return say(`Maximum marks is ${highest}`);
     change({ cells: [String(value)], absent: false });
-    state.fresh = false;
+    state.beginsNumber = false;
     return value === 0 || value * 10 > goesOnAbove ? move(1) : undefined;
   }
   function rate(at: number, key: string) {
-    const { cells } = active()!;
+    const { cells } = activeRow()!;
     const rated = cells.map((cell, column) => (column === at ? key : cell));
     change({ cells: rated });
     // The next person follows after the last missing rating, but not after a correction.
@@ -80,25 +79,25 @@ export function createScoreGrid(changed = () => {}) {
 
   function tap(row: ScoreRow, pad: Pad) {
     if (typeof pad === 'string') return say(pad);
-    state.open = true;
+    state.isPadOpen = true;
     return choose(row.id);
   }
   const hasMissingScore = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
   const close = () => {
-    state.open = false;
+    state.isPadOpen = false;
   };
-  const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
+  const clear = (absent: boolean) => change({ cells: activeRow()!.cells.map(() => ''), absent });
   /** Handles the keys of a keyboard like those of the keypad. */
   const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
     const { key } = event;
     const moves: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
-    const types = () => {
-      if (typeof pad === 'string' || !state.open) return undefined;
+    const typing = () => {
+      if (typeof pad === 'string' || !state.isPadOpen) return undefined;
       if (key === 'Backspace') return () => clear(false);
       return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.goesOnAbove) : undefined;
     };
-    const run = moves[key] ?? types();
+    const run = moves[key] ?? typing();
     if (!run) return;
     event.preventDefault();
     void run();
@@ -120,7 +119,7 @@ export function createScoreGrid(changed = () => {}) {
       ...('heads' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
       ['Close', close],
     ];
-    return html`<div class="score-pad" role="group" aria-label="Keypad for ${active()!.name}">
+    return html`<div class="score-pad" role="group" aria-label="Keypad for ${activeRow()!.name}">
       ${keysOf(pad)}
       <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
     </div>`;
@@ -129,13 +128,13 @@ export function createScoreGrid(changed = () => {}) {
   return {
     state,
     fill(rows: readonly ScoreRow[]) {
-      Object.assign(state, { rows, active: '', fresh: true, open: false });
+      Object.assign(state, { rows, activeId: '', beginsNumber: true, isPadOpen: false });
       // Without the keypad, "Save" moves from the heading to the foot. If it had the focus, the heading gets that.
       void focusHeading();
     },
     close,
     /** Lets the person type the first missing score. */
-    begin(pad: Pad) {
+    startTyping(pad: Pad) {
       const first = rows().find(hasMissingScore);
       if (WEB && room.isWide) {
         void focusCell(first ? rows().indexOf(first) : 0);
@@ -149,7 +148,7 @@ export function createScoreGrid(changed = () => {}) {
       if (WEB && room.isWide && room.drawScores)
         return room.drawScores({ rows: rows(), columns, pad, write, sideColumns });
       // The Tab key reaches one person. Arrow keys lead to the others.
-      const tabStop = active() ?? rows()[0];
+      const tabStop = activeRow() ?? rows()[0];
       return html`<div class="scroll score-list" @keydown=${handleKey(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
             column =>
@@ -157,12 +156,12 @@ export function createScoreGrid(changed = () => {}) {
           )}</tr></thead>
           <tbody role="rowgroup">${rows().map(
             (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
-              aria-current=${row.id === state.active ? 'true' : nothing}>
+              aria-current=${row.id === state.activeId ? 'true' : nothing}>
               <th role="rowheader"><button tabindex=${row === tabStop ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
                 (_, column) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>
-        ${state.open && active() && typeof pad !== 'string' ? padView(pad) : ''}`;
+        ${state.isPadOpen && activeRow() && typeof pad !== 'string' ? padView(pad) : ''}`;
     },
   };
 }

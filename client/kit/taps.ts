@@ -61,25 +61,26 @@ const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.
 
 const controlAt = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, select, summary, label') ?? target) : null;
-const nameOf = (on: Element | null) => on?.getAttribute('aria-label') ?? null;
+const nameOf = (control: Element | null) => control?.getAttribute('aria-label') ?? null;
 
 /** Whether the control still lies under the tap once the changes of the tap before are drawn. */
-function isStillThere(on: Element | null, { clientX, clientY }: MouseEvent) {
+function isStillThere(control: Element | null, { clientX, clientY }: MouseEvent) {
   drawNow();
-  return controlAt(document.elementFromPoint(clientX, clientY)) === on;
+  return controlAt(document.elementFromPoint(clientX, clientY)) === control;
 }
-function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
+/** Whether the tap hits something else than the person aimed at. */
+function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
   const { pointerType } = event as PointerEvent;
-  const again =
+  const isAtSamePlace =
     event.detail > 1 ||
     (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels);
-  repeated = again && taps.shown < taps.time;
+  repeated = isAtSamePlace && taps.shown < taps.time;
   // Something new came on view while the finger was down, and the tap would press that.
-  if (taps.finger && time < taps.shown && taps.finger.on !== on) return true;
-  if (!again) return false;
-  if (!isStillThere(on, event)) return true;
-  if (on === taps.on && nameOf(on) === taps.name) return false;
-  if (isBack(on)) return time - taps.shown < aimingBackMs;
+  if (taps.finger && time < taps.shown && taps.finger.on !== control) return true;
+  if (!isAtSamePlace) return false;
+  if (!isStillThere(control, event)) return true;
+  if (control === taps.on && nameOf(control) === taps.name) return false;
+  if (isBack(control)) return time - taps.shown < aimingBackMs;
   return time - Math.max(taps.shown, taps.time) < aimingMs;
 }
 function checkClick(event: MouseEvent) {
@@ -87,18 +88,18 @@ function checkClick(event: MouseEvent) {
   const isTouch = (event as PointerEvent).pointerType === 'touch';
   // A tap on a label causes a second click, on its box. The taps of a double tap can have the same stamp, but `detail`
   // grows.
-  const isSame = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
+  const isSameTap = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
   // Keys and assistive software click without a finger. These clicks always count.
-  if (!detail || (isTouch && !taps.finger && !isSame)) {
+  if (!detail || (isTouch && !taps.finger && !isSameTap)) {
     repeated = false;
     return;
   }
-  if (!isSame) {
+  if (!isSameTap) {
     const time = taps.finger?.time ?? Date.now();
-    const on = controlAt(event.target);
-    const ignored = isMisplaced(event, time, on);
+    const control = controlAt(event.target);
+    const ignored = isMisplaced(event, time, control);
     Object.assign(taps, { stamp, detail, time, x, y, ignored, finger: undefined });
-    if (!ignored) Object.assign(taps, { on, name: nameOf(on) });
+    if (!ignored) Object.assign(taps, { on: control, name: nameOf(control) });
   }
   if (!taps.ignored) return;
   event.preventDefault();

@@ -154,7 +154,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     show(saved);
     state.subject = subject;
     restoreDraft();
-    grid.begin(sheet.pad(subject));
+    grid.startTyping(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void readOthers(subject, saved);
   }
   async function readOthers(open: S, saved: readonly Omit<Score, 'name'>[]) {
@@ -213,7 +213,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     full: true,
     needsWholeWidth: true,
     // The pad takes the place at the foot.
-    actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.open }],
+    actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.isPadOpen }],
     mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? otherColumns() : [])}`,
