@@ -1,35 +1,42 @@
-/** Push topics: the device asks for those of its accounts, and the server lets it have no others. */
+/** The topics of push messages. A device subscribes to those of its accounts, and the server allows it no others. */
 import { type Account, type OrgType, roles } from './records.ts';
 
 type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 'section' | 'class' | 'member'>;
 
-/** The words that a push message can bring: each for one module, but "places" for all of them. */
+/** A push message is one word, which makes a module look for news. "places" says that somebody has moved. */
 export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
-/** News for a phone whose app is closed. A locked phone shows whose they are and of what kind, and nothing of their text. */
+/**
+ * A notification on a phone whose app is closed. Strangers can read it on a locked phone: it says for whom the news are and
+ * of what kind, but not what they say.
+ */
 export interface Alert {
   account: string;
   word: Exclude<PushWord, 'places'>;
   title: string;
   text: string;
   time: number;
-  /** What the news are about. Then only newer news about the same take their place, and not all of this kind. */
+  /**
+   * The record that the notification is about. Then only a newer notification about this record replaces it. Without
+   * `about`, any newer one for the same account and word does.
+   */
   about?: string;
 }
-/** Where the app opens when news are tapped. */
+/** Names the account, and by its word the module, that open when a notification is tapped. */
 export type AlertPlace = Pick<Alert, 'account' | 'word'>;
-/** Newer news take the place of those with the same tag, on the phone and on their way to it. */
+/** A newer notification replaces the older one with the same tag, on the phone and while it is being sent. */
 export const tagOf = ({ account, word, about }: AlertPlace & Pick<Alert, 'about'>) =>
   [account, word, ...(about ? [about] : [])].join('-');
 
-/** Topics that one device may hold. */
+/** The number of topics that one device may subscribe to. */
 const mostTopics = 50;
 
+/** The topics of one account. `prefix` comes from the page's settings. */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
   // Without a member id the institute's modules don't know this account.
   if (member === '-1') return [];
-  const own =
+  const topicsOfRole =
     role === roles.student
       ? [
           'stu',
@@ -39,10 +46,12 @@ export function topicsOf(account: TopicAccount, prefix: string): string[] {
           ...(section ? [`S${section}S`] : []),
         ]
       : [role === roles.administrator ? 'admin' : 'emp', `O${organisation}E`, `B${branch}E`];
-  return [...own, 'ovall', `O${organisation}A`, `B${branch}A`, `D${member}`].map(topic => prefix + type + topic);
+  return [...topicsOfRole, 'ovall', `O${organisation}A`, `B${branch}A`, `D${member}`].map(
+    topic => prefix + type + topic,
+  );
 }
 
-/** People of one institute: of all its branches or of one, the students of a class or section, or single accounts. */
+/** Some people of an institute: those of all branches or of one, the students of a class or section, or one account. */
 export type Group =
   | { organisation: number; who: 'everybody' | 'staff' | 'students' }
   | { branch: number; who: 'everybody' | 'staff' | 'students' }
@@ -50,7 +59,7 @@ export type Group =
   | { section: number }
   | { account: number };
 
-/** The one topic that exactly these people hold. */
+/** The topic to which exactly these people are subscribed. */
 export function topicOf(type: OrgType, group: Group): string {
   if ('account' in group) return `${type}D${group.account}`;
   if ('section' in group) return `${type}S${group.section}S`;
@@ -59,6 +68,6 @@ export function topicOf(type: OrgType, group: Group): string {
   return type + place + { everybody: 'A', staff: 'E', students: 'S' }[group.who];
 }
 
-/** The topic of everybody comes first, so that it is never among those over the limit. */
+/** The topics of several accounts. The topic of everybody comes first, so that the limit never cuts it off. */
 export const topicsOfAll = (accounts: readonly TopicAccount[], prefix: string) =>
   [...new Set([`${prefix}ovall`, ...accounts.flatMap(account => topicsOf(account, prefix))])].slice(0, mostTopics);

@@ -1,4 +1,4 @@
-/** The way to a phone whose app is closed: the push service of its browser, which gets everything sealed for that phone. */
+/** Sends notifications to phones through the push services of their browsers. Only the phone can decrypt them. */
 import { createHash } from 'node:crypto';
 import webPush from 'web-push';
 import { type Alert, tagOf } from '../contract/topics.ts';
@@ -7,18 +7,21 @@ import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { persistentValue } from './store/store.ts';
 
-const longestWait = 10_000;
-/** Seconds for which a push service keeps news for a phone that is off. */
+const longestWaitMs = 10_000;
+/** How long a push service keeps a notification for a phone that is off. */
 const keptForSeconds = 24 * 60 * 60;
 
-/** What a browser says of itself: the address for its news, and the keys that seal them. */
+/** The subscription of a browser: the address for its notifications, and the keys with which they are encrypted. */
 export interface Phone {
   address: string;
   key: string;
   secret: string;
 }
 
-/** Push services take news for a phone only from whoever holds the pair of the key that its browser was given. */
+/**
+ * The server's own keys. A browser gets the public one when it subscribes, and its push service then accepts only what is
+ * signed with the private one.
+ */
 let keys: { publicKey: string; privateKey: string } | undefined;
 function keyPair() {
   keys ??= JSON.parse(persistentValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<
@@ -27,10 +30,10 @@ function keyPair() {
   return keys;
 }
 export const pushKey = () => keyPair().publicKey;
-/** Push services want to know whom to ask about a server that sends too much. */
+/** Push services ask for a contact, to whom they can turn when a server sends too much. */
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
-/** Signing takes longer than all else that a message needs, and a signature is good for twelve hours. */
+/** Signing is the slowest step of sending, so a signature is used for this long. Push services accept it for 12 hours. */
 const signatureLife = 6 * hour;
 const signatures = new Map<string, { headers: { Authorization: string }; made: number }>();
 function signatureFor(service: string) {
@@ -42,7 +45,7 @@ function signatureFor(service: string) {
   return headers;
 }
 
-/** The address comes from a page, which must not lead the server anywhere else. */
+/** Whether an address belongs to a known push service. Pages send these addresses, and could name any other server. */
 export function isPushService(address: string) {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
@@ -50,12 +53,12 @@ export function isPushService(address: string) {
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
-/** A push service keeps only the newest message of a topic; a topic has at most 32 letters. */
+/** A push service keeps only the newest notification with the same topic, which has at most 32 letters. */
 const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
-/** Services that did not take the last message: the log tells of each once, and not for every phone. */
+/** The push services that failed the last time. The log has only the first failure of each, and not one for every phone. */
 const failing = new Set<string>();
-/** "gone": the browser wants no more news at this address. "away": another try can help. */
+/** Returns "gone" when the browser has ended its subscription, and "away" when another try may succeed. */
 export async function pushTo({ address, key, secret }: Phone, alert: Alert): Promise<'taken' | 'gone' | 'away'> {
   const service = new URL(address).origin;
   try {
@@ -69,7 +72,7 @@ export async function pushTo({ address, key, secret }: Phone, alert: Alert): Pro
       headers: headers as HeadersInit,
       body: new Uint8Array(body),
       redirect: 'manual',
-      signal: AbortSignal.timeout(longestWait),
+      signal: AbortSignal.timeout(longestWaitMs),
     });
     await answer.body?.cancel();
     if ([404, 410].includes(answer.status)) return 'gone';

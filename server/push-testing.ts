@@ -1,4 +1,4 @@
-/** For tests: a push service on this machine, and phones that open what it is given for them. */
+/** A push service for tests, with phones that decrypt the notifications for them. */
 import { createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
@@ -7,7 +7,7 @@ import { buffer } from 'node:stream/consumers';
 import type { Alert } from '../contract/topics.ts';
 import type { Phone } from './push-service.ts';
 
-/** A message as RFC 8291 seals it: salt, the size of a part, the sender's key, and the one part. */
+/** Decrypts a message as RFC 8291 describes it: a salt, the record size, the sender's key, and a single record. */
 function unseal(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
   const salt = sealed.subarray(0, 16);
   const key = sealed.subarray(21, 86);
@@ -22,7 +22,7 @@ function unseal(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buff
   );
   opener.setAuthTag(part.subarray(-16));
   const text = Buffer.concat([opener.update(part.subarray(0, -16)), opener.final()]);
-  // A sign ends the text.
+  // The last byte only marks the end of the text.
   return text.subarray(0, -1).toString();
 }
 
@@ -31,7 +31,7 @@ export async function startPushService() {
   const server = createServer(async (request, response) => {
     const phone = phones.get(request.url!)!;
     const sealed = await buffer(request);
-    // One that answers nothing is slow.
+    // With the status 0 the push service never answers.
     if (!phone.status) return;
     if (phone.status < 300 && /^vapid t=/.test(request.headers.authorization ?? '')) phone.take(sealed);
     response.writeHead(phone.status).end();
@@ -39,7 +39,7 @@ export async function startPushService() {
   await once(server.listen(0, 'localhost'), 'listening');
   const { port } = server.address() as AddressInfo;
   return {
-    /** A new phone, with what has come for it. */
+    /** Creates a phone. The push service answers with `status` when it gets a notification for it. */
     phone(status = 201) {
       const own = createECDH('prime256v1');
       const key = own.generateKeys('base64url');

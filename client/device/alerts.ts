@@ -1,14 +1,14 @@
-/** News on a phone whose app is closed. Where a browser has no push service, nobody is asked, and nothing is missing. */
+/** Notifications that a phone shows while the app is closed. Browsers without a push service go without them. */
 import type { AlertPlace } from '../../contract/topics.ts';
 import { readOpenAccount } from './accounts.ts';
 import { storage } from './storage.ts';
 
 const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
-/** Some phones have one for apps on the home screen alone. */
+/** True on phones that have a push service only for apps on the home screen. */
 const needsHome = !WEB && !isThere && (navigator as { standalone?: boolean }).standalone === false;
-/** "yes" or "no", as the person who is signed in has answered. */
+/** The storage key of the person's answer to whether notifications are wanted: "yes" or "no". */
 const answered = 'alerts';
-/** What the app was opened for. The shell soon gives the page an address without it. */
+/** The account and word of the notification that opened the app. It is read at once: the shell soon changes the address. */
 const tapped = location.hash.slice(1);
 
 async function subscribe() {
@@ -37,7 +37,7 @@ async function unsubscribe() {
   await (await pushManager.getSubscription())?.unsubscribe();
 }
 
-/** Takes away what the phone shows, or that of one place. */
+/** Removes the app's notifications from the phone, or only those that open `place`. */
 async function clear(place?: AlertPlace) {
   const worker = await navigator.serviceWorker.ready;
   for (const notification of await worker.getNotifications()) {
@@ -50,14 +50,17 @@ export const alerts = {
   isThere,
   needsHome,
   toHome: 'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
-  /** Everybody is asked once. */
+  /** Whether to ask if notifications are wanted. Nobody who has answered is asked again. */
   get canAsk() {
     return (needsHome || (isThere && Notification.permission !== 'denied')) && !storage.get(answered);
   },
   get areOn() {
     return isThere && Notification.permission === 'granted' && storage.get(answered) === 'yes';
   },
-  /** Has to follow a tap: then the browser asks too. Answers whether it is as the person wants. */
+  /**
+   * Turns notifications on or off, and returns whether that worked. Call it from a tap: otherwise the browser doesn't ask
+   * for its own permission.
+   */
   async answer(wanted: boolean) {
     storage.set(answered, 'no');
     if (!isThere) return !wanted;
@@ -69,23 +72,24 @@ export const alerts = {
     }
     return true;
   },
-  /** Somebody is signed in, and may have said yes before. */
+  /** Subscribes again after a start or a sign-in, if the person wants notifications. */
   begin() {
     if (isSubscribed || !alerts.areOn) return;
     isSubscribed = true;
     void subscribe().catch(console.error);
   },
+  /** Removes all notifications and the subscription when the person signs out. */
   async end() {
     if (!isThere) return;
     await clear();
     await unsubscribe();
   },
-  /** The open account's news of this kind are on view. */
+  /** Removes the open account's notifications for a module that is on view now. */
   see(word: AlertPlace['word']) {
     const account = isThere && !document.hidden && readOpenAccount()?.id;
     if (account) void clear({ account, word });
   },
-  /** Hears where a tapped notification leads, also when it has opened the app. */
+  /** Calls the listener for each tapped notification, also for the one that has opened the app. */
   onTap(listener: (place: AlertPlace) => void) {
     if (!isThere) return;
     if (tapped) listener(Object.fromEntries(new URLSearchParams(tapped)) as unknown as AlertPlace);

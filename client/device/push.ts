@@ -1,4 +1,4 @@
-/** Push messages: a stream from the server, opened for the topics that the device holds. */
+/** Push messages come through a stream from the server, which is opened for the topics that the device is subscribed to. */
 import type { PushWord } from '../../contract/topics.ts';
 import * as keys from './keys.ts';
 import { storage } from './storage.ts';
@@ -11,18 +11,21 @@ let openTimer: ReturnType<typeof setTimeout> | undefined;
 const firstPauseMs = 3000;
 const longestPauseMs = 300_000;
 let pauseMs = firstPauseMs;
-/** Who had no line while something may have been told, so that no stream was open. */
+/** Which side interrupted the stream. While it is set, messages may have been missed. */
 let missedBy: 'phone' | 'server' | undefined;
 let lookTimer: ReturnType<typeof setTimeout> | undefined;
-/** After a restart of the server all phones are back in the same second: they look for news one after the other. */
+/**
+ * After a restart of the server all phones connect in the same second. Each waits for a random part of this time before
+ * it looks for news, so that they don't all ask at once.
+ */
 const spreadMs = 25_000;
 window.addEventListener('offline', () => {
   missedBy = 'phone';
 });
-/** On a busy line a stream opens later than the pages that it is for, which may have missed something by then. */
+/** When a stream takes longer than this to open, the pages look for messages that they have missed meanwhile. */
 const promptMs = 500;
 
-/** Several changes of the topics open one new stream. */
+/** Opens a new stream for the topics of now. The timer makes one stream of several changes in a row. */
 function reopen() {
   storage.write(keys.heldTopics, [...topics]);
   clearTimeout(openTimer);
@@ -44,14 +47,14 @@ function open() {
   stream = opened;
   opened.onerror = () => {
     missedBy ??= 'server';
-    // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
+    // The browser gives up after a reply that is no stream, such as a proxy's error page while the server restarts.
     if (opened.readyState === EventSource.CLOSED && opened === stream) {
       openTimer = setTimeout(open, pauseMs);
       pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     }
   };
   opened.onopen = () => {
-    // Whatever came while the stream was down is gone: every module looks for itself.
+    // Messages that were sent while no stream was open are lost, so every module looks for news.
     if (missedBy || performance.now() - began > promptMs) {
       clearTimeout(lookTimer);
       lookTimer = setTimeout(tellAll, missedBy === 'server' ? Math.random() * spreadMs : 0);
@@ -64,7 +67,7 @@ function open() {
 const tell = (word: PushWord) => {
   for (const listener of listeners) listener(word);
 };
-/** Who looks for places looks for all its news with them. */
+/** Makes all modules look for news: the community does so for the word "share", all others for "places". */
 function tellAll() {
   tell('share');
   tell('places');
@@ -85,12 +88,12 @@ export const push = {
   },
 };
 
-/** A stream can die unnoticed while the phone has no line, and what came through it then could not be looked for. */
+/** A stream can die unnoticed while the phone is offline. A new one makes the modules look for what they have missed. */
 window.addEventListener('online', () => {
   if (stream) open();
 });
 
-/** A stream can also die while the phone sleeps. */
+/** After this long in the background a new stream is opened, because the old one can have died while the phone slept. */
 const napMs = 60_000;
 let hiddenSince = 0;
 document.addEventListener('visibilitychange', () => {

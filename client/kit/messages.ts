@@ -1,12 +1,12 @@
 /**
- * What pages say. Our own code says a text by its name: `say(texts.updated)`. The server answers with a number, which
- * can mean different things on different pages: `say(reply.code)` finds the text for this page.
+ * The short messages that pages show. Our own code shows a text by its name: `say(texts.updated)`. The server answers
+ * with a number, which can mean different things on different pages: `say(reply.code)` finds the text for this page.
  */
 import { commonCodes } from '../../contract/codes.ts';
 import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
-/** The same texts by name and by the server's number. The type refuses a text whose name has no number in `codes`. */
+/** Returns the texts by name and by the server's number. The type refuses a text whose name has no number in `codes`. */
 export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
   codes: Codes,
   texts: Texts & Record<Exclude<keyof Texts, keyof Codes>, never>,
@@ -58,6 +58,7 @@ export const texts = {
   saved: 'Saved Successfully',
 } as const;
 
+/** The text for one of the server's numbers. */
 export const message = (code: number) =>
   settings.messages[code] ?? common.codes[code] ?? `Something went wrong (${code}). Please try again.`;
 

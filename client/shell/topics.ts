@@ -8,7 +8,7 @@ import { storage } from '../device/storage.ts';
 
 const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
 
-/** Subscribes to the topics of these accounts, and of no others: those of an account that is gone end with it. */
+/** Subscribes to the topics of these accounts, and unsubscribes from those of accounts that are gone. */
 export function followAccounts(accounts: readonly Account[]) {
   const topics = topicsOfAll(accounts, window.OVConfig.topicPrfx);
   const before = storage.read<string[]>(keys.accountTopics) ?? [];
@@ -18,19 +18,19 @@ export function followAccounts(accounts: readonly Account[]) {
   alerts.begin();
 }
 
-/** At Log Out only the topic of everybody stays. */
+/** Unsubscribes at Log Out from all topics but the one of everybody. */
 export function forgetTopics() {
   void alerts.end().catch(console.error);
   const topics = storage.read<string[]>(keys.accountTopics);
   if (!topics) return;
-  const own = topics.filter(topic => topic !== everybody());
-  push.unsubscribe(own);
-  if (WEB) unsubscribeOtherPages(own);
+  const topicsOfAccounts = topics.filter(topic => topic !== everybody());
+  push.unsubscribe(topicsOfAccounts);
+  if (WEB) unsubscribeOtherPages(topicsOfAccounts);
   storage.remove(keys.accountTopics);
 }
 /**
- * Other pages of the same domain may have registered this browser with a push service: without this the next person at the
- * computer would get the messages of the last.
+ * Other pages of the same domain may have registered this browser with a push service. Without this call the next person at
+ * the computer would get the messages of the person who has signed out.
  */
 function unsubscribeOtherPages(topics: readonly string[]) {
   window.setCookie('rmtopics', '1', 365);

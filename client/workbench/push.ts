@@ -1,4 +1,4 @@
-/** Push messages as they come: for the topics that the app holds in this browser. */
+/** Lists the push messages that come for the topics to which the app is subscribed in this browser. */
 import { html } from 'lit-html';
 import type { PushWord } from '../../contract/topics.ts';
 import * as keys from '../device/keys.ts';

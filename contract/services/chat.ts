@@ -7,7 +7,7 @@ import { adds, as, reads, service, takesBack, valued, type Wired } from '../serv
 export const groupKind = 'class-S|staff-B';
 export interface ChatGroup {
   id: number;
-  /** The opaque id: it names the group in calls. */
+  /** The opaque id that stands for the group in calls. */
   key: string;
   name: string | null;
   /** Text of the last message. */
@@ -16,9 +16,9 @@ export interface ChatGroup {
   branch: string;
   type: OrgType;
   kind: Choice<typeof groupKind>;
-  /** Of a primary class. */
+  /** Whether it is the group of a primary class. */
   primary: boolean | null;
-  /** Id of its last erasure. */
+  /** The id of the group's last erasure. */
   erased: number;
 }
 const chatGroupFields: Wired<ChatGroup> = {
@@ -34,7 +34,7 @@ const chatGroupFields: Wired<ChatGroup> = {
 export interface ChatMessage {
   /** Grows with every message that is stored. */
   id: number;
-  /** The opaque id: it names the message in calls. */
+  /** The opaque id that stands for the message in calls. */
   key: string;
   group: number;
   groupKey: string;
@@ -64,7 +64,7 @@ const chatMessageFields: Wired<ChatMessage> = {
   files: 'attch',
 };
 
-/** The messages of a group from one id to another are gone. */
+/** Says that the messages of a group with the ids from `first` to `last` were deleted. */
 export interface Erasure {
   /** Grows with every erasure. */
   id: number;
@@ -105,7 +105,7 @@ const chatMemberFields: Wired<ChatMember> = {
   class: 'clsid',
 };
 
-/** A staff member of a branch; who belongs to the group has a membership. */
+/** A staff member who can be added to a group. Those who belong to it already have a membership. */
 export interface ChatCandidate {
   id: string;
   key: string;
@@ -121,7 +121,7 @@ const chatCandidateFields: Wired<ChatCandidate> = {
   membership: 'xm',
 };
 
-/** `xb`: the id that calls take. */
+/** A subject of a class. `key` is the opaque id that calls take. */
 export interface ChatSubject {
   key: string;
   id: string;
@@ -129,14 +129,15 @@ export interface ChatSubject {
 }
 const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'byName' };
 
-/** Letters of a homework. */
+/** The number of letters that a homework may have. */
 export const longestHomework = 5000;
 
-/** A reply with this many older messages may have more behind it; one with fewer is the last. */
+/** A reply with fewer older messages than this has reached the beginning of the thread. */
 export const moreMessages = 20;
 /**
- * Letters with which a school's thread opens, unless its newest message alone has more: nobody waits for a book that somebody
- * pasted. Where there are half as many, older messages may have found no room.
+ * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody has
+ * pasted. Only the newest message alone may be longer. If there are more than half as many letters, the reply may have left
+ * out older messages.
  */
 export const openingSize = 200_000;
 
@@ -148,14 +149,17 @@ export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
     isAdmin: valued('ADMIN/?', 'erole'),
-    /** The caller has an administrator's reach in the tools. */
+    /** Whether the caller may use the tools as an administrator does. */
     access: valued('1/0'),
-    /** Otherwise administrators alone do. */
+    /** Whether all staff may call students. Otherwise only administrators may. */
     callsStudents: valued('yes', 'sctc'),
   }),
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
-  /** `erased`: of each group the last erasure that the device knows of, as "12,0"; without it there is no word of them. */
+  /**
+   * `erased` has the last erasure that the device knows of, for each of the groups: "12,0". Without it the reply has no
+   * erasures.
+   */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,
     erasures: as<Erasure[]>(undefined, erasureFields),

@@ -1,4 +1,4 @@
-/** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
+/** Fills the chat of the demo institutes: groups of classes and of the staff at Greenfield School and Summit Classes. */
 import { roles } from '../../contract/records.ts';
 import { takeTeachersAlong } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
@@ -26,7 +26,8 @@ const addTeachers = (group: number, branch: number, names: string) => {
 };
 
 /**
- * Lines as "school days ago, hour:minute, who: text". "who>whom" writes to one member.
+ * Adds a message for each line. "9 17:31 Ravi>Meera: Without one, please." is what Ravi wrote to Meera nine school days ago.
+ * Without ">Meera" it is for the whole group.
  */
 function talk(group: number, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {

@@ -1,4 +1,4 @@
-/** SMS that the demo's institutes sent. */
+/** Fills the SMS tracks of the demo's branches. */
 import { dayLength, now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 

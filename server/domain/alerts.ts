@@ -1,6 +1,6 @@
 /**
- * What phones show of news while their app is closed. News that still wait here are lost when the process ends: the app
- * shows all of them as soon as it is opened.
+ * Sends notifications to phones whose app is closed. Those that wait here are lost when the process ends, but their news are
+ * not: the app shows them as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
 import { roles } from '../../contract/records.ts';
@@ -15,9 +15,9 @@ import { accountsIn } from './places.ts';
 import { isStaffSql } from './roles.ts';
 import { isOfPortal, isSignedInSql, type Session, sessionLife } from './signin.ts';
 
-/** Of one number only the newest phones are told: the news of everybody else wait behind theirs. */
+/** Only this many phones of one number get notifications. More would hold up the notifications of everybody else. */
 const mostPhones = 20;
-/** News are sealed with the phone's key, which has to be a point on this curve. */
+/** Whether notifications can be encrypted with this key. */
 function isKey(key: string) {
   try {
     return !!ECDH.convertKey(key, 'prime256v1', 'base64url');
@@ -27,14 +27,15 @@ function isKey(key: string) {
 }
 
 /**
- * From now on the phone of this session hears of news, as long as its person is signed in. Answers false when its address
- * is none of a push service, and for the portal: its password stands for one person, but news are for all of the number.
+ * Has notifications sent to the phone of this session, for as long as its person is signed in. Returns false when the
+ * address or the keys are not valid, and for the portal: its password is for one person, but the notifications would be for
+ * everybody who shares the number.
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
   const { hash, phone } = session;
   if (!isPushService(address) || !isKey(key) || !/^[\w-]{22}$/.test(secret) || isOfPortal(session)) return false;
   store.transaction(() => {
-    // Whoever was signed in there before may have left without a network.
+    // The phone's last person may have signed out without a network, so that the server still has that entry.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
     store.addWithoutId('alerted_phone', { session: hash, address, key, secret });
     const all = store.all<{ session: string }>(
@@ -49,8 +50,8 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
 }
 
 /**
- * The phones of some accounts, and under which title news stand there: the name of a student, for all others that of the
- * institute, and the branch too where they work in several.
+ * The phones of these accounts, but not of the account `except`. The title of a notification is the student's name; for
+ * everybody else it is the institute, with the branch for people who work in several.
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
@@ -66,7 +67,10 @@ const phonesOf = (accounts: readonly number[], except: number) =>
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 
-/** Has the phones of these people show something once it is saved. Whoever caused it waits for none of that. */
+/**
+ * Sends a notification to the phones of these people once the running transaction is saved. The call that has caused it
+ * doesn't wait for that. `cause` is the account that has caused it, which gets no notification.
+ */
 export const alertPhones = (
   word: Alert['word'],
   text: string,
@@ -95,9 +99,9 @@ interface Waiting {
   alert: Alert;
   tries: number;
 }
-/** On a phone newer news with the same tag take the place of older ones. */
+/** On a phone a newer notification replaces the older one with the same tag. */
 const placeOf = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
-/** The newest news for each place: older ones are not worth a try. */
+/** The newest notification for each phone and tag. Older ones that still wait are not sent. */
 const newest = new Map<string, Waiting>();
 const queue: Waiting[] = [];
 
@@ -117,10 +121,10 @@ function sendNext() {
   }
 }
 
-/** Until the next try, while a push service is away. */
+/** The pauses before the next tries when a push service can't be reached. */
 const pausesInMinutes = [1, 5, 30, 120];
 async function send(news: Waiting) {
-  // Whoever has signed out meanwhile is told nothing.
+  // There is no entry any more when the person has signed out meanwhile.
   const phone = store.one<Phone>('select address, key, secret from alerted_phone where session = ?', news.session);
   const outcome = phone && (await pushTo(phone, news.alert));
   const pause = pausesInMinutes[news.tries++];

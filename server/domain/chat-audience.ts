@@ -1,4 +1,4 @@
-/** Who hears of what happens in a group of the chat. */
+/** Finds out who has to hear of a message in a group of the chat, and tells their devices. */
 import { roles } from '../../contract/records.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
@@ -9,14 +9,14 @@ import { membersOf } from './chat-members.ts';
 import { notify } from './push.ts';
 import { isStudent } from './roles.ts';
 
-/** A class without sections is taught in other branches too, so its students are told one by one. */
+/** The students of a group. A class without sections can have students in other branches, so its students are listed. */
 export function studentAudience(group: Group): Audience[] {
   if (group.section) return [{ section: group.section }];
   return membersOf(group)
     .filter(isStudent)
     .map(({ account }) => ({ account }));
 }
-/** Who teaches in a class group, and the administrators; the staff group is the branch's staff. */
+/** The staff of a group: the teachers of a class and the administrators, or the whole staff of the branch. */
 function staffAudience(group: Group): Audience[] {
   const { id, branch, section } = group;
   if (!isOfClass(group)) return [{ branch, who: 'staff' }];
@@ -28,12 +28,15 @@ function staffAudience(group: Group): Audience[] {
 }
 export const audienceOf = (group: Group): Audience[] => [...studentAudience(group), ...staffAudience(group)];
 
-/** What students write is read by staff alone, and what is written to one member by no other student. */
+/** The students who see a message. They see none of other students, and none that is addressed to somebody else. */
 function studentsWhoSee(group: Group, caller: Caller, addressee: number | null): Audience[] {
   if (addressee !== null) return [{ account: addressee }];
   return caller.student ? [] : studentAudience(group);
 }
-/** Tells the devices of those who may see a message that there is one, or that one is gone. */
+/**
+ * Makes the devices of everybody who may see a message look for news, because it was sent or deleted. Phones show a
+ * notification only when it `isNew`.
+ */
 export function notifyGroup(group: Group, caller: Caller, addressee: number | null, isNew = false) {
   const audience = [...studentsWhoSee(group, caller, addressee), ...staffAudience(group)];
   notify(
@@ -43,6 +46,6 @@ export function notifyGroup(group: Group, caller: Caller, addressee: number | nu
   if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, { cause: caller.account });
 }
 
-/** The account's pages learn of a group that came or went. */
+/** Makes an account's devices look for news, because it was added to a group or removed from one. */
 export const groupsChanged = ({ type }: Pick<Group, 'type'>, account: number) =>
   notify([topicOf(type, { account })], 'chat');

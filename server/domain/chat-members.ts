@@ -22,16 +22,16 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/** With those who have gone on to the class of another year: their marks are still written here. */
+/** Includes the students who have moved on to the class of another year: their marks are still entered in this one. */
 const everListedSql = '(select * from enrolment where ended = 0)';
-/** Who belongs to a group: an account `a`, which is a student of its class where `e` has a place. */
+/** Whether the account `a` belongs to a group. `e` is its enrolment in the group's class, if it has one. */
 const belongsSql = (group: Group) =>
   isOfClass(group)
     ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isListedSql})`
     : isStaffSql('a');
 const isStudentSql = `a.role = '${roles.student}'`;
 const isListedSql = `(${isStudentSql} and e.id is not null)`;
-/** `listedSql`: the table of students that counts; `account`: only this one. */
+/** `listedSql` is the table of enrolments that count. With `account` only this member is read. */
 const readMembers = (group: Group, listedSql: string, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
@@ -50,7 +50,7 @@ const readMembers = (group: Group, listedSql: string, account?: string) =>
       account: Number(account ?? 0),
     },
   );
-/** Everybody in a group, or one of them: staff first, then students, by name. */
+/** The members of a group: staff first, then students, by name. With `account` only this member is returned. */
 export const membersOf = (group: Group, account?: string) => readMembers(group, 'belongs', account);
 /** The students of a class, by name. */
 export const studentsOf = (group: Group): Named[] =>
@@ -64,7 +64,7 @@ export const studentsOf = (group: Group): Named[] =>
 export const teaches = (caller: Caller, student: number, classId: number) =>
   placesOfPupil(student, classId).some(place => {
     const group = classGroupOf(caller, place);
-    // Two branches can both have students in a class without sections.
+    // The student may be in another branch: a class without sections can have students in several.
     return !!group && readMembers(group, everListedSql, String(student)).length > 0;
   });
 
@@ -72,10 +72,10 @@ interface Colleague {
   person: number;
   first_name: string | null;
   last_name: string | null;
-  /** None of those who were not added; 0 of whoever belongs there by a lesson of the batch. */
+  /** The id in `chat_member`. Null for people who are not in the group, 0 for those who are in it as the batch's teachers. */
   membership: number | null;
 }
-/** The staff of a group's branch without its administrators: those belong to every group, and are never added. */
+/** The staff of a group's branch. Administrators are left out: they belong to every group, so nobody has to add them. */
 export const colleaguesOf = ({ id, branch, section }: Group) =>
   store.all<Colleague>(
     `select a.person, p.first_name, p.last_name,
@@ -86,7 +86,7 @@ export const colleaguesOf = ({ id, branch, section }: Group) =>
      order by p.first_name, p.last_name, a.id`,
     { id, branch, section },
   );
-/** The account of a colleague in the branch of a group. */
+/** The account that a person of the staff has in the branch of a group. */
 export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
   store.one<{ id: number }>(
     `select a.id from account a where a.person = ? and a.branch = ? and a.active = 1 and ${isColleagueSql('a')}`,
@@ -94,7 +94,7 @@ export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
     branch,
   )?.id;
 
-/** Answers the membership, also of who was a member before. */
+/** Adds an account to a group and returns the id of the membership. An account that is a member already keeps its id. */
 export function addMember({ id }: Group, account: number) {
   store.addIfMissing('chat_member', { chat_group: id, account });
   const member = store.one<{ id: number }>(
@@ -128,7 +128,7 @@ export const teachersOf = (group: number) =>
       group,
     )
     .map(({ name }) => name);
-/** Each class and section is taught by those who taught the one of this name in another academic session. */
+/** Copies the teachers of each class and section to the one with the same name in another academic session. */
 export const takeTeachersAlong = (from: number, to: number) =>
   store.run(
     `insert into chat_member(chat_group, account)

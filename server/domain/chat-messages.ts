@@ -23,7 +23,7 @@ export interface Message {
   device: string | null;
   local_id: string | null;
 }
-/** Students see what staff write and what they wrote, but nothing that staff wrote to another member. */
+/** Students see their own messages and those of the staff, except messages that the staff wrote to another member. */
 const studentSeesSql = `(m.sender = :account
   or (m.role <> '${roles.student}' and (m.addressee is null or m.addressee = :account)))`;
 const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
@@ -33,19 +33,19 @@ const messagesSql = `
   from chat_message m join account a on a.id = m.sender join person p on p.id = a.person
     left join account b on b.id = m.addressee left join person q on q.id = b.person`;
 
-/** The newest messages of a group that the caller may see, newest first; with `before` only older ones than that. */
+/** The newest messages of a group that the caller may see, newest first. Their ids are lower than `before`. */
 export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>
   store.all<Message>(
     `${messagesSql} where m.chat_group = :group and m.id < :before and ${maySeeSql(caller)} order by m.id desc limit :limit`,
     { account: caller.account, group: group.id, before, limit },
   );
-/** What came after a message, oldest first. */
+/** The messages with higher ids than `after`, oldest first. */
 export const messagesAfter = (caller: Caller, group: Group, after: number, limit: number) =>
   store.all<Message>(
     `${messagesSql} where m.chat_group = :group and m.id > :after and ${maySeeSql(caller)} order by m.id limit :limit`,
     { account: caller.account, group: group.id, after, limit },
   );
-/** What the cards of groups show: the newest text that the caller may see, and the last erasure. */
+/** The newest text that the caller may see and the last erasure, by the id of the group. */
 export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
   new Map(
     store
@@ -66,7 +66,7 @@ export interface Draft {
   device: string;
   localId: string | null;
 }
-/** Stores a message once: the same local id of the same sender answers the message that is there. */
+/** Stores a message and returns its id. A message that the sender's device sends again, by its local id, is not stored twice. */
 export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
   const known =
     localId &&
@@ -85,13 +85,13 @@ export function storeMessage(caller: Caller, { group, text, files, addressee, de
   });
 }
 
-/** A message that may be erased, and its group. */
+/** The ids of a message and of its group. Undefined when the message was deleted. */
 export const messageByKey = (key: string) =>
   store.one<{ id: number; group: number }>(
     'select id, chat_group "group" from chat_message where id = ?',
     reveal('chat message', key),
   );
-/** Both ends are erased too. */
+/** Deletes the messages with the ids from `first` to `last`, both included. */
 function eraseBetween({ id: group }: Group, first: number, last: number) {
   store.run('delete from chat_message where chat_group = ? and id between ? and ?', group, first, last);
   store.addWithoutId('chat_erasure', { chat_group: group, first, last });
@@ -107,12 +107,12 @@ export const eraseAll = (group: Group) =>
       group.id,
     )?.id;
     if (!newest) return;
-    // Whoever hears that all are gone needs no earlier word.
+    // The new erasure covers all earlier ones.
     store.run('delete from chat_erasure where chat_group = ?', group.id);
     eraseBetween(group, 0, newest);
   });
 const mostErasures = 500;
-/** What was erased after the last erasure that a device knows of. */
+/** The erasures in a group after `known`, the last one that a device has heard of. */
 export const erasedSince = ({ id }: Group, known: number) =>
   store.all<Erasure>(
     `select id, chat_group "group", first, last from chat_erasure

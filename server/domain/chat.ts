@@ -7,26 +7,26 @@ import type { Caller } from './accounts.ts';
 import { leftBehindSql, placeOf } from './places.ts';
 import { reveal } from './secrets.ts';
 
-/** How the table keeps the kinds of groups: those of a class, and that of a branch's staff. */
+/** The values of the column `kind`: the group of a class, and the group of a branch's staff. */
 const kindLetters = { class: 'S', staff: 'B' } as const;
 export interface Group {
   id: number;
   branch: number;
-  /** Of its institute. */
+  /** The type of the institute. */
   type: OrgType;
   kind: (typeof kindLetters)[keyof typeof kindLetters];
   name: string;
   class: number | null;
   section: number | null;
-  /** Which of `masterClasses` it is; none for the classes that a school named itself. */
+  /** The id of the class in `masterClasses`. Null for classes that a school has named itself. */
   level: number | null;
 }
 export const isOfClass = ({ kind }: Group) => kind === kindLetters.class;
-/** Below the sixth class a school counts as primary. */
+/** The classes below this one are primary classes. */
 const sixthClass = masterClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
-/** Teachers keep the groups of earlier years: those say of which year, for this year's class has the same name. */
+/** The name of a group from another year has the year in it, "7 B (2026-27)", because this year's class has the same name. */
 const groupsSql = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
     coalesce(g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || y.name || ')', ''), 'Staff') name
@@ -34,32 +34,36 @@ const groupsSql = `
     left join class c on c.id = g.class left join section s on s.id = g.section
     left join academic_session y on y.id = c.academic_session and y.id <> :session`;
 
-/** Whoever was added to a group teaches there, and in a coaching institute whoever has a lesson of the batch. */
+/** The accounts that teach in a group: those that were added to it, and those that have a lesson of the batch. */
 export const teachersSql = (group: string, section: string) =>
   `select account from chat_member where chat_group = ${group} union all select teacher from slot where section = ${section}`;
-/** A coaching student talks in the groups of all batches. */
+/** Whether the caller is a student of the group's class or batch. A coaching student can have several batches. */
 const learnsHereSql =
   'exists (select 1 from belongs where account = :account and class = g.class and section is g.section)';
 const isOfStaffSql = `g.kind = '${kindLetters.staff}'`;
-/** Whether the caller belongs to a group `g`. */
+/** Whether the caller belongs to the group `g`. */
 function isMemberSql({ admin, student, role }: Caller) {
   if (admin) return 'g.branch = :branch';
   const teachesHereSql = `:account in (${teachersSql('g.id', 'g.section')})`;
   if (student) return `g.branch = :branch and (${teachesHereSql} or ${learnsHereSql})`;
-  // Hidden accounts are no colleagues.
-  return `g.branch = :branch and (${teachesHereSql}${role === roles.hidden ? '' : ` or ${isOfStaffSql}`})`;
+  // Hidden accounts don't belong to the group of the staff.
+  if (role === roles.hidden) return `g.branch = :branch and ${teachesHereSql}`;
+  return `g.branch = :branch and (${teachesHereSql} or ${isOfStaffSql})`;
 }
 const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 
 const isOfThisYearSql = 'y.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
-/** Administrators prepare the next year. Of earlier ones they need the classes whose students wait to be promoted. */
+/**
+ * The groups of other years that administrators see: those of the next year, which they prepare, and those of earlier years
+ * whose students still have to be promoted.
+ */
 const administratorSeesSql = `(y.starts > ${thisYearStartsSql}
   or exists (select 1 from (${leftBehindSql}) l where l.class = g.class and l.section is g.section))`;
-/** Teachers keep the groups of earlier years, and see the next one's when it begins. */
+/** The groups of other years that everybody else sees: teachers keep those of earlier years. */
 const othersSeeSql = `y.starts < ${thisYearStartsSql}`;
 
-/** The caller's groups, newest talk first, those of other years last. */
+/** The caller's groups. Those with the newest messages come first, and those of other years last. */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
     `${groupsSql} where ${isMemberSql(caller)}
@@ -77,12 +81,12 @@ export const groupOf = (caller: Caller, id: string | number | undefined): Group 
       })
     : undefined;
 
-/** The ids of the last ones in a group. A phone compares them with what it has: in most groups nothing is new. */
+/** The ids of the last message and the last erasure in a group. They tell whether a phone needs anything from it. */
 interface Newest {
   message: number | null;
   erasure: number | null;
 }
-/** Of the groups with these ids, the ones that the caller belongs to. */
+/** The groups with these ids that the caller belongs to, by id. */
 export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store
@@ -96,14 +100,14 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
       .map(group => [group.id, group]),
   );
 
-/** The group is gone, or was never the caller's. */
+/** The refusal for a group that was deleted, or that the caller doesn't belong to. */
 export const noGroup = { errorCode: chatCodes.noGroup };
 export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
 
-/** The place whose group it is, as `places.ts` names it. */
+/** The id that `places.ts` has for the section or class of a group: "12", or "c3" for a class without sections. */
 export const placeIdOf = ({ class: classId, section }: Pick<Group, 'class' | 'section'>) =>
   String(section ?? `c${classId}`);
-/** The group of a place, when the caller belongs to it. */
+/** The group of a class or section, when the caller belongs to it. */
 export function classGroupOf(caller: Caller, placeId: string) {
   const place = placeOf(caller, placeId);
   if (!place) return undefined;

@@ -1,6 +1,6 @@
 /**
- * What the feed tells goes by mail too, to those of its audience who have proved their address. Whoever writes waits for
- * none of that, and it goes in portions: other messages are never behind the mail of a whole school.
+ * Sends items of the feed by mail too, to everybody in their audience who has confirmed a mail address. That happens in the
+ * background and in portions, so that other messages don't wait behind the mails to a whole school.
  */
 import { readStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
@@ -15,16 +15,19 @@ import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isTrialBranch } from './signin.ts';
 
-/** Letters that go at a time. */
+/** The number of mails in a portion. */
 const portion = 100;
 
-/** The mailing goes with its item: once a newer one has taken its place in the feed, the rest of the mail stays here. */
+/**
+ * Has an item of the feed sent by mail. When a newer item replaces it in the feed, the mailing is deleted with it, and the
+ * remaining mails are not sent.
+ */
 export function mailItem(item: number, branch: number, audience: readonly Group[]) {
   if (!canSend('mail') || isTrialBranch(branch)) return;
   store.addWithoutId('mailing', { item, branch, audience: JSON.stringify(audience) });
 }
 
-/** Sends the next portion of each item that is on its way. */
+/** Sends the next portion of each mailing. */
 export async function mailFeed() {
   const mailings = store.all<{ item: number; organisation: number }>(
     'select m.item, b.organisation from mailing m join branch b on b.id = m.branch order by m.item',
@@ -38,7 +41,7 @@ export async function mailFeed() {
 interface Mailing {
   branch: number;
   audience: string;
-  /** The address up to which everybody has it. */
+  /** The last address that the mail was sent to. Addresses get it in alphabetical order. */
   reached: string;
   title: string;
   text: string;
@@ -49,7 +52,7 @@ function mailPortion(item: number) {
     'select m.*, i.title, i.text, i.files from mailing m join feed_item i on i.id = m.item where m.item = ?',
     item,
   );
-  // Another server has sent the last of them.
+  // Another server has sent the last portion meanwhile.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   const people = store.all<{ address: string; names: string }>(
@@ -67,14 +70,14 @@ function mailPortion(item: number) {
   else store.change('mailing', { item }, { reached: people.at(-1)!.address });
 }
 
-/** Ratings, which the app shows as a table: a line for each subject. */
+/** Turns ratings, which the app shows as a table, into text with a line for each subject. */
 function reportText(text: string) {
   const [heads = '', rows = ''] = text.split('@@');
   return rows
     .split('\n')
     .map(row => {
       const [subject, ...values] = row.split(',');
-      const rated = heads.split(',').map((head, at) => `${head} ${values[at]}`);
+      const rated = heads.split(',').map((head, index) => `${head} ${values[index]}`);
       return `${subject}: ${rated.join(', ')}`;
     })
     .join('\n');
@@ -83,7 +86,10 @@ function textOf(kind: string, text: string) {
   if (kind === 'PTM Report') return reportText(text);
   return mayBeMarkup(kind) ? withoutTags(text) : text;
 }
-/** The letter for whoever bears these names: a family has one address for all its children. */
+/**
+ * Returns a function that writes the mail to one address. It takes the names of the people with this address as JSON: a
+ * family can have one address for all its children.
+ */
 function letterOf({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);
   const links = readStoredList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);

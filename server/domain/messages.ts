@@ -1,6 +1,6 @@
 /**
- * SMS and mail from a branch to people. An SMS goes to each number once, is paid from the branch's balance and stands in
- * its track; it reaches everybody whom it is for, or is refused as a whole.
+ * Sends SMS and mails from a branch. An SMS goes to each number once, is paid from the branch's balance and is listed in its
+ * SMS track. When the balance is too low for all the numbers, the SMS is sent to none of them.
  */
 import { activityCodes } from '../../contract/codes.ts';
 import type { PageRequest } from '../../contract/pages.ts';
@@ -18,39 +18,38 @@ import { isTrialBranch } from './signin.ts';
 
 const noneLeft = { errorCode: activityCodes.noSmsLeft };
 const onTrial = refuse('Everybody can try the app here, so nothing is sent');
-/** A screen shows the reason as it is written here. */
 
 interface Letter {
   numbers: Iterable<string>;
   text: string;
 }
-/** Answers why nothing was sent, or nothing when all is well. */
+/** Sends an SMS. Returns the reason when nothing was sent, and undefined when everything was. */
 export const sendSms = (branch: number, numbers: Iterable<string>, text: string) =>
   sendEach(branch, [{ numbers, text }]);
-/** Several texts, each to numbers of its own: all of them go, or none. */
+/** Sends several texts, each to its own numbers. Either all of them are sent or none. */
 export function sendEach(branch: number, letters: readonly Letter[]): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
   const all = letters.map(({ numbers, text }) => ({
     text,
-    wanted: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
+    recipients: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
   }));
-  const count = all.reduce((sum, { wanted }) => sum + wanted.length, 0);
+  const count = all.reduce((sum, { recipients }) => sum + recipients.length, 0);
   if (!count) return nobodyChosen;
   return store.transaction(() => {
     let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
     if (left <= 0) return noneLeft;
     if (left < count) return refuse(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
-    for (const { wanted, text } of all) {
-      left -= wanted.length;
-      const sms = store.add('sms', { branch, time: now(), text, used: wanted.length, balance: left });
-      for (const number of wanted) sendOut(number, 'sms', text, sms);
+    for (const { recipients, text } of all) {
+      left -= recipients.length;
+      const sms = store.add('sms', { branch, time: now(), text, used: recipients.length, balance: left });
+      for (const number of recipients) sendOut(number, 'sms', text, sms);
     }
     return undefined;
   });
 }
 
-/** Mail costs nothing. */
+/** Sends a mail to each address once. Mails cost the branch nothing. */
 export function sendMail(branch: number, addresses: Iterable<string>, text: string): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
   for (const address of new Set(addresses)) sendOut(address, 'mail', text);
@@ -59,10 +58,10 @@ export function sendMail(branch: number, addresses: Iterable<string>, text: stri
 
 export interface Reached {
   phone: string;
-  /** Many people have given none. */
+  /** Null for people who have given no mail address. */
   mail: string | null;
 }
-/** People with their number and address; a number that stands for several of them comes for each. */
+/** The number and mail address of each account. People who share a number have an entry each. */
 export const reachAccounts = (accounts: readonly number[]) =>
   store.all<Reached>(
     `select p.phone, coalesce(d.mail, (select max(address) from recovery where phone = p.phone and address like '%@%')) mail
@@ -71,7 +70,7 @@ export const reachAccounts = (accounts: readonly number[]) =>
     JSON.stringify(accounts),
   );
 
-/** Who has left every batch of a coaching institute, or whose time there is over, is no student of it any more. */
+/** False for coaching students who have left all their batches, or whose batches have ended. */
 const isTaught = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section
     where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
@@ -80,21 +79,19 @@ const who = {
   staff: isStaffSql('account'),
   students: `role = '${roles.student}'`,
 };
-/** The same people whom a feed item for the group reaches; of students only those who still learn there. */
+/** The condition for the accounts of a group, and the value for its placeholder. */
+function conditionFor(group: Exclude<Group, { account: number }>): [sql: string, value: number] {
+  if ('section' in group) return ['id in (select account from belongs where section = ?)', group.section];
+  if ('class' in group) return ['id in (select account from belongs where class = ?)', group.class];
+  const isAddressed = `${who[group.who]} and ${isTaught}`;
+  if ('branch' in group) return [`branch = ? and ${isAddressed}`, group.branch];
+  return [`branch in (select id from branch where organisation = ?) and ${isAddressed}`, group.organisation];
+}
+/** The people who also get a feed item for the group, but without students who have left. */
 export function reach(group: Group): Reached[] {
   if ('account' in group) return reachAccounts([group.account]);
-  const [where, value] =
-    'section' in group
-      ? ['id in (select account from belongs where section = ?)', group.section]
-      : 'class' in group
-        ? ['id in (select account from belongs where class = ?)', group.class]
-        : 'branch' in group
-          ? [`branch = ? and ${who[group.who]} and ${isTaught}`, group.branch]
-          : [
-              `branch in (select id from branch where organisation = ?) and ${who[group.who]} and ${isTaught}`,
-              group.organisation,
-            ];
-  const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${where}`, value);
+  const [condition, value] = conditionFor(group);
+  const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${condition}`, value);
   return reachAccounts(accounts.map(({ id }) => id));
 }
 

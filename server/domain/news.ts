@@ -1,4 +1,4 @@
-/** What the app tells people of what happens, without anybody writing it: who hears of it, and how a locked phone says it. */
+/** The news that the app writes by itself when something happens: who gets them, and what a locked phone shows of them. */
 import type { Attachment } from '../../contract/attachments.ts';
 import type { OrgType, Role } from '../../contract/records.ts';
 import { holds, type Right } from '../../contract/rights.ts';
@@ -10,8 +10,8 @@ import { notify } from './push.ts';
 import { isStaffSql } from './roles.ts';
 
 /**
- * What a locked phone says of each kind: a stranger who sees it reads no names, sums or reasons. News that stay there
- * make room for newer ones of the same record alone.
+ * News for single people. `locked` is the text on a locked phone, which strangers can read: it has no names, amounts or
+ * reasons. A notification with `stays` is only replaced by a newer one about the same record.
  */
 const toPeople = {
   Attendance: { locked: 'Attendance', stays: true },
@@ -23,7 +23,7 @@ const toPeople = {
   'Outstanding Fees': { locked: 'Fee reminder' },
   'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
 };
-/** News for whoever in the office may read the record that they tell of. */
+/** News for the colleagues who have the right `readers`, and so may read the record that the news are about. */
 const toOffice = {
   Leave: { locked: 'Leave application', readers: 'students' },
   'Suggestion Box': { locked: 'New suggestion', readers: 'suggestions' },
@@ -34,21 +34,21 @@ type PersonalKind = keyof typeof toPeople;
 
 interface News {
   text: string;
-  /** What is told anew of the same record takes the place of this: so a mistake can be put right. */
+  /** The record that the news are about. Newer news about it replace these in the feed, so that a mistake can be corrected. */
   record?: string | number;
-  /** What a locked phone says, where that is more than the kind; false for nothing. */
+  /** The text on a locked phone, if it is not that of the kind. With false, phones show no notification. */
   locked?: string | false;
   files?: readonly Attachment[];
-  /** Whoever did it knows it. */
+  /** The account that has caused the news, and doesn't get them. */
   author?: number;
 }
 
-/** Tells people of one institute the same, however many they are: by mail too, unless phones are to keep quiet. */
+/** Tells several people of one institute the same news. They also go by mail, unless `locked` is false. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
   const told = accounts.filter(account => account !== news.author);
   if (told[0]) addNews(kind, toPeople[kind], told, news, news.locked !== false);
 }
-/** Tells those of a branch who look after it, and maybe somebody whom it concerns. */
+/** Tells news to the colleagues of a branch who have the right to read them, and to the people whom they concern. */
 export function tellOffice(kind: keyof typeof toOffice, branch: number, news: News, concerned: readonly number[] = []) {
   const { readers, ...words } = toOffice[kind];
   const office = store
@@ -62,12 +62,12 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
   if (told.size) addNews(kind, words, [...told], news);
 }
 
-/** Whoever holds a number reads in each of its accounts that its PIN is locked; a locked phone says it once. */
+/** Tells people in all accounts of their number that its PIN is locked. Their phones show only one notification. */
 export function tellOfTries(phone: string) {
   const text =
     'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
-  for (const [at, { id, organisation }] of accountsOf(phone).entries()) {
-    const news = at === 0 ? { text } : { text, locked: false as const };
+  for (const [index, { id, organisation }] of accountsOf(phone).entries()) {
+    const news = index === 0 ? { text } : { text, locked: false as const };
     store.transaction(() => tellPeople('Failed Login Attempt', [Number(id)], news), Number(organisation));
   }
 }
@@ -78,7 +78,7 @@ const branchOf = (account: number) =>
      where a.id = ?`,
     account,
   )!;
-/** The homes of these people show something else now. */
+/** Makes the home screens of these accounts load again, because what they show has changed. */
 export function refreshHomes(accounts: readonly number[]) {
   if (!accounts[0]) return;
   const { type } = branchOf(accounts[0]);

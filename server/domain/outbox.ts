@@ -1,6 +1,6 @@
 /**
- * Messages to people outside the app. They wait here until a gateway has taken them, and are gone then. The demo has no
- * gateway: it keeps them where its testers can read them.
+ * Messages to people outside the app. They wait in the table `outbox` until a gateway has taken them, and are deleted then.
+ * The demo has no gateway: it keeps its messages, so that testers can read them.
  */
 import { canDeliver, sendMessage } from '../gateway.ts';
 import { log } from '../log.ts';
@@ -11,33 +11,33 @@ import { giveBack } from './sms-balance.ts';
 
 export type Channel = 'sms' | 'mail';
 
-/** Between one try and the next: a gateway that is down for a night has the message in the morning. */
+/** The pauses between the tries. Together they are long enough for a gateway that is down for a night. */
 const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
 const mostAtOnce = 5;
-/** A server that ends while it sends leaves the message to another one after this time. */
+/** How long a server has a message for itself while it sends it. If the server ends meanwhile, another one sends it then. */
 const claimLength = 2 * minute;
 
 /** Where people open the app, for links in messages. */
 export const appAddress = () => settings.origins[0] ?? `http://localhost:${settings.port}`;
 
-/** Whether there is a way for such messages. */
+/** Whether SMS, or mails, can be sent at all. */
 export const canSend = (channel: Channel) => settings.demo || canDeliver(channel);
 
 /**
- * A message of the demo has no time for its next try: it never goes out, also when a gateway is set for the same data later.
- * The demo writes to numbers that may belong to somebody.
+ * Stores a message. One of the demo gets no time for its next try, so it is never sent, even if a gateway is set for the same
+ * data later: the demo's numbers may belong to real people.
  */
 const keepMessage = (to: string, channel: Channel, text: string, sms?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
 
-/** Sends a message once the running transaction is saved. `sms`: the line of the branch's SMS track that has paid for it. */
+/** Sends a message once the running transaction is saved. `sms` is the row of the SMS track with which it was paid. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
   keepMessage(to, channel, text, sms);
   store.afterCommit(() => {
     void deliver();
   });
 }
-/** Sends a message that is of no use later, as a one-time password. Answers whether a gateway has taken it. */
+/** Sends a message that would be useless later, such as a one-time password. Returns whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {
   if (settings.demo) {
     keepMessage(to, channel, text);
@@ -60,7 +60,7 @@ async function trySending(channel: Channel, to: string, text: string) {
     return false;
   }
 }
-/** `failing`: why the last message could not be sent; empty when it was. */
+/** `failing` is the reason why the last message could not be sent, and empty when it was sent. */
 const state = { failing: '' };
 
 interface Waiting {
@@ -73,7 +73,7 @@ interface Waiting {
   sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;
-/** Sends all messages that are due. Who asks meanwhile waits for the same work. */
+/** Sends all messages that are due. A call during that time waits for the same run. */
 export function deliver(): Promise<unknown> {
   if (settings.demo) return Promise.resolve();
   delivering ??= Promise.all(Array.from({ length: mostAtOnce }, deliverNext))
@@ -93,7 +93,7 @@ async function deliverNext() {
     else store.change('outbox', id, { tries: tries + 1, next: now() + pause * minute });
   }
 }
-/** A branch reads in its track what did not arrive, and has not paid for it. */
+/** Deletes a message that could not be sent. The branch gets a paid SMS back, and its SMS track says so. */
 function giveUp({ id, channel, sms }: Waiting) {
   store.transaction(() => {
     if (store.run('delete from outbox where id = ?', id) && sms) giveBack(sms);
@@ -102,7 +102,7 @@ function giveUp({ id, channel, sms }: Waiting) {
 }
 const nextDue = (channel: Channel) =>
   store.one<Waiting>('select * from outbox where channel = ? and next <= ? order by next, id limit 1', channel, now());
-/** The next message, which nobody else takes meanwhile. An SMS doesn't wait for mails, of which there can be many. */
+/** Takes the next message that is due, and keeps other servers from it. SMS come first, because there can be many mails. */
 const takeNext = () =>
   store.transaction(() => {
     const found = nextDue('sms') ?? nextDue('mail');

@@ -1,4 +1,4 @@
-/** Push messages to the devices that hold a topic. A message is one word: which module should look for news. */
+/** Sends push messages to the devices that are subscribed to a topic. A message is one word, such as "chat". */
 import type { FastifyReply } from 'fastify';
 import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
@@ -7,9 +7,10 @@ import { hold, mayHold } from './budget.ts';
 import { topicsOfStudents } from './places.ts';
 import { type Session, sessionsEndedWord } from './signin.ts';
 
+/** The prefixes that the pages of a deployment can put before their topics. */
 const prefixes = ['', 'ts'];
-const keepAlivePause = 25_000;
-/** News between servers is short. */
+const keepAliveMs = 25_000;
+/** The number of topics in one message between servers, whose length is limited. */
 const mostTopics = 300;
 /** The open streams that listen to each topic. */
 const streams = new Map<string, Set<FastifyReply>>();
@@ -44,7 +45,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   reply.raw.write('retry: 1000\n\n');
   store.listen(passOn, reconnectAll);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
-  const timer = setInterval(() => reply.raw.write(':\n\n'), keepAlivePause);
+  const timer = setInterval(() => reply.raw.write(':\n\n'), keepAliveMs);
   reply.raw.on('close', () => {
     clearInterval(timer);
     release();
@@ -56,22 +57,22 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   });
 }
 
-/** Tells every device that holds one of the topics, whichever server it has reached. */
+/** Sends a word to all devices that are subscribed to one of the topics, also to those that another server serves. */
 export function notify(topics: Iterable<string>, word: PushWord) {
-  const asked = [...topics];
-  const wanted = [...new Set([...asked, ...asked.flatMap(topicsOfStudents)])];
-  for (let at = 0; at < wanted.length; at += mostTopics)
-    store.broadcast([word, ...wanted.slice(at, at + mostTopics)].join(' '));
+  const given = [...topics];
+  const all = [...new Set([...given, ...given.flatMap(topicsOfStudents)])];
+  for (let start = 0; start < all.length; start += mostTopics)
+    store.broadcast([word, ...all.slice(start, start + mostTopics)].join(' '));
 }
-/** Passes on what one of the servers has told all of them. */
+/** Handles a message that one of the servers has sent to all of them, this one included. */
 function passOn(news: string) {
-  // Behind the word stand topics, or the hashes of the sessions that have ended.
+  // After the word come the topics, or the hashes of the sessions that have ended.
   const [word, ...names] = news.split(' ');
   if (word === sessionsEndedWord) return closeStreams(({ hash }) => names.includes(hash));
   const listening = new Set(names.flatMap(topic => [...(streams.get(topic) ?? [])]));
   for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);
 }
-/** Devices come back by themselves, and then look for everything that they may have missed. */
+/** Ends all streams when messages may have been lost. The devices connect again by themselves, and then look for news. */
 function reconnectAll() {
   for (const reply of new Set([...streams.values()].flatMap(open => [...open]))) reply.raw.end();
 }

@@ -2,7 +2,10 @@
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 
-/** One message of those that a line of the track has paid for. What comes back of them stands in one line. */
+/**
+ * Gives a branch one SMS back that could not be delivered. `sms` is the row of the SMS track with which it was paid. All SMS
+ * that come back for this row are counted in one new row.
+ */
 export function giveBack(sms: number) {
   const { branch, text } = store.one<{ branch: number; text: string }>(
     'select branch, text from sms where id = ?',

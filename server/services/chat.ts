@@ -1,4 +1,4 @@
-/** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
+/** The chat service. Sender, role and name come from the session, whatever a call says. */
 import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
@@ -40,31 +40,31 @@ import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-/** So many messages open a thread, and come when older ones are asked for. */
+/** The number of messages in a reply when a thread is opened, and when older messages are loaded. */
 const threadPage = 50;
-/** A poll brings this many of a group; the page asks again for the rest. */
+/** The number of messages that a poll brings of one group. The page asks again for the others. */
 const pollPage = 200;
-/** Of a group that was never opened on a device, as many as an unread count can show. */
+/** The number of messages that a poll brings of a group that was never opened. The unread count shows no more. */
 const firstPoll = 100;
-/** Characters that a reply carries: what is left of very long messages is asked for later. */
+/** The number of characters in a reply. Very long messages that don't fit come with a later call. */
 const replySize = 1_000_000;
-/** The first of some messages, as many as there is room for, but at least so many. */
+/** The first messages that fit into `room` characters together, but never fewer than `least`. */
 function fitting(messages: readonly Message[], least: number, room = replySize) {
   let left = room;
-  const end = messages.findIndex(({ text }, at) => {
+  const end = messages.findIndex(({ text }, index) => {
     left -= text.length;
-    return left < 0 && at >= least;
+    return left < 0 && index >= least;
   });
   return end < 0 ? messages : messages.slice(0, end);
 }
-/** The card of a group shows one line. */
+/** The number of letters of the last message that the card of a group gets. It shows only one line. */
 const previewLength = 200;
-/** One poll asks for no more groups than this. */
+/** The number of groups that one poll can ask for. */
 const mostGroups = 500;
 
 const textOf = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
-/** In a list of texts nothing can be written as "null". */
+/** Turns an empty entry of a list into null. Pages also send such an entry as the text "null". */
 const given = (text: string | undefined) => (text && text !== 'null' ? text : null);
 
 const toWire = (message: Message): ChatMessage => ({
@@ -84,27 +84,28 @@ const toWire = (message: Message): ChatMessage => ({
   localId: message.local_id,
 });
 
-/** What a student writes is text for the staff of the group. */
+/** Students may only send text without files, and only to all of the group's staff. */
 const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
 
 const callsStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
 
-/** A call brings several messages, each of these lists one thing of every message. */
+/** A call sends several messages as lists of the same length: the texts of all messages, the groups of all messages, ... */
 type SentLists = Record<'texts' | 'groups' | 'files' | 'devices' | 'localIds' | 'addressees', string[]>;
-/** One of the messages that a call brings, or why the call is refused. */
-function readDraft(caller: Caller, sent: SentLists, at: number): Draft | Refusal {
-  const group = groupOf(caller, sent.groups[at]);
+/** Reads the message at one index of the lists, or returns why the call is refused. */
+function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refusal {
+  const group = groupOf(caller, sent.groups[index]);
   if (!group) return noGroup;
-  const text = sent.texts[at]!;
-  const files = ownFiles(caller, sent.files[at] ?? '');
-  // Students attach nothing, whatever became of it.
+  const text = sent.texts[index]!;
+  const files = ownFiles(caller, sent.files[index] ?? '');
+  // Students may not send files at all, so they are not told that one is missing.
   if (files === undefined) return caller.student ? notAllowed : missingFile;
   if (!text.trim() && !files) return nothingWritten;
-  const member = given(sent.addressees[at]);
+  const member = given(sent.addressees[index]);
   const addressee = member === null ? null : membersOf(group, member)[0]?.account;
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
-  const localId = given(sent.localIds[at]);
-  const draft = { group, text, files, addressee, device: sent.devices[at]!, localId: localId === '0' ? null : localId };
+  const localId = given(sent.localIds[index]);
+  const device = sent.devices[index]!;
+  const draft = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
   return mayWrite(caller, draft) ? draft : notAllowed;
 }
 
@@ -132,7 +133,7 @@ serve(chatService, {
 
   newestMessages(caller, { group }) {
     const newest = newestMessages(caller, group, threadPage);
-    // The device of a coaching student fetches whole threads, and takes a short reply for the last one.
+    // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the thread.
     const sent = group.type === 'C' ? fitting(newest, moreMessages) : fitting(newest, 1, openingSize);
     return { messages: sent.map(toWire) };
   },
@@ -146,20 +147,20 @@ serve(chatService, {
 
   newMessages(caller, { groups, seen, erased }) {
     const asked = groups.slice(0, mostGroups);
-    const own = groupsAmong(caller, asked);
-    /** Of each group the last erasure that the device knows of; pages that send none have no use for them. */
+    const allowed = groupsAmong(caller, asked);
+    /** The last erasure that the device knows of, for each group. Pages that send none get no erasures. */
     const knownErasures = erased ? erased.split(',').map(Number) : [];
     const erasures: Erasure[] = [];
     const messages: Message[] = [];
     let room = replySize;
-    for (const [at, id] of asked.entries()) {
-      const group = own.get(Number(id));
+    for (const [index, id] of asked.entries()) {
+      const group = allowed.get(Number(id));
       if (!group || room <= 0) continue;
-      const known = knownErasures[at];
+      const known = knownErasures[index];
       if (known !== undefined && (group.erasure ?? 0) > (known || 0)) erasures.push(...erasedSince(group, known || 0));
-      const after = Number(seen[at]) || 0;
+      const after = Number(seen[index]) || 0;
       if ((group.message ?? 0) <= after) continue;
-      // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
+      // A coaching institute's page keeps whole threads. When a thread was empty, the page needs its first messages too.
       const news =
         after || group.type === 'C'
           ? messagesAfter(caller, group, after, pollPage)
@@ -173,18 +174,18 @@ serve(chatService, {
 
   sendMessages(caller, sent) {
     const { texts, groups, files, devices, localIds, addressees } = sent;
-    const isWhole = [groups, files, devices, localIds, addressees].every(list => list.length === texts.length);
-    if (!texts.length || !isWhole) return invalid;
+    const haveSameLength = [groups, files, devices, localIds, addressees].every(list => list.length === texts.length);
+    if (!texts.length || !haveSameLength) return invalid;
     const drafts: Draft[] = [];
-    for (const at of texts.keys()) {
-      const draft = readDraft(caller, sent, at);
+    for (const index of texts.keys()) {
+      const draft = readDraft(caller, sent, index);
       if ('errorCode' in draft) return draft;
       drafts.push(draft);
     }
     const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
-    // Several messages to the same people are told once.
-    const told = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
-    for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee, true);
+    // Several messages to the same people cause only one notification.
+    const byAudience = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
+    for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, true);
     return { ids, id: ids.at(-1)! };
   },
 
@@ -195,7 +196,7 @@ serve(chatService, {
   },
 
   deleteMessages(caller, { messages: keys }) {
-    // What somebody else deleted meanwhile is no reason to keep the others.
+    // Messages that somebody else has deleted meanwhile are skipped.
     const messages = keys.map(messageByKey).filter(message => message !== undefined);
     const groups = [...new Set(messages.map(({ group }) => group))].map(id => groupOf(caller, id));
     if (!groups.every(group => group !== undefined)) return notAllowed;
@@ -203,7 +204,7 @@ serve(chatService, {
       const ids = messages.filter(message => message.group === group.id).map(({ id }) => id);
       eraseMessages(group, ids);
     }
-    // The cards of groups may show what is gone.
+    // The cards of these groups may still show a deleted message.
     for (const group of groups) notifyGroup(group, caller, null);
     return {};
   },
@@ -251,7 +252,7 @@ serve(chatService, {
   removeMember(caller, { membership: key }) {
     const id = reveal('chat member', key);
     const membership = membershipOf(id);
-    // Removed already, by somebody else or by a call whose reply was lost.
+    // The membership was removed before, by somebody else or by an earlier call whose reply was lost.
     if (!membership) return id ? {} : notAllowed;
     const group = groupOf(caller, membership.group);
     if (!group) return notAllowed;
@@ -272,7 +273,7 @@ serve(chatService, {
     const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: chatCodes.noSubject };
     if (text.length > longestHomework) return { errorCode: chatCodes.homeworkTooLong };
-    const attached = ids.flatMap((id, at) => (isFileId(id) ? [readNameAndSize(id, names[at] ?? '')] : []));
+    const attached = ids.flatMap((id, index) => (isFileId(id) ? [readNameAndSize(id, names[index] ?? '')] : []));
     if (!text.trim() && !attached.length) return nothingWritten;
     const files = ownFiles(caller, toStoredList(attached));
     if (files === undefined) return missingFile;
@@ -283,7 +284,7 @@ serve(chatService, {
       record: homework,
       text: `${subject.name}\n${text}`,
       files: attached,
-      // The homework follows as a message of the group, which phones show.
+      // The page also sends the homework as a message to the group, and phones show a notification for that message.
       alert: false,
       mailedFrom: group.branch,
       audience: audienceOf(group),

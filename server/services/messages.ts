@@ -1,4 +1,4 @@
-/** SMS to numbers, groups and batches, and the track of those that a branch has sent. */
+/** Sends SMS to numbers, classes and batches, and lists those that a branch has sent. */
 import { isPhone } from '../../contract/phones.ts';
 import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
@@ -29,13 +29,13 @@ serve(messageService, {
 });
 
 type Audience = 'everybody' | 'students' | 'staff' | 'class' | 'place' | 'numbers';
-/** Whom an SMS goes to; nothing when no page asks for that. */
+/** The numbers that an SMS goes to. Undefined when the call is not valid, or the caller may not write to these people. */
 function numbersOf(caller: Caller, audience: Audience, to: string) {
   if (audience === 'numbers') {
     const numbers = to.split(',').filter(Boolean);
     return numbers.every(isPhone) ? numbers : undefined;
   }
-  // Whoever may only write to people who ask has their numbers.
+  // Callers who only have the right to enquiries write to the numbers of the people who enquire.
   if (!holds(caller, 'addSms')) return undefined;
   return groupsOf(caller, audience, to)?.flatMap(group => reach(group).map(({ phone }) => phone));
 }
@@ -48,6 +48,6 @@ function groupsOf(caller: Caller, audience: Exclude<Audience, 'numbers'>, to: st
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);
   if (place?.section) return [{ section: place.section }];
-  // Students of a class who are in no section.
+  // For a class these are only the students who are in no section.
   return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
 }

@@ -2,7 +2,7 @@
 import { watchFiles } from './files.ts';
 
 export const chat = `
--- A class group belongs to a section, or to a class without sections, and bears its name; others have a name of their own.
+-- The group of a section, or of a class without sections, has the name of its class. Only other groups use "name".
 create table chat_group(
   id integer primary key, branch integer not null references branch on delete cascade,
   kind text not null check (kind in ('S', 'B')), name text,
@@ -11,7 +11,7 @@ create index chat_group_of on chat_group(branch);
 create index chat_group_of_class on chat_group(class, section);
 create index chat_group_of_section on chat_group(section);
 
--- Who was added to a group. Students of its class, the branch's staff in the staff group and administrators always belong.
+-- The teachers who were added to a group. Its students, administrators, and the staff in a staff group are not listed here.
 create table chat_member(
   id integer primary key, chat_group integer not null references chat_group on delete cascade,
   account integer not null references account on delete cascade, unique (chat_group, account));
@@ -27,7 +27,7 @@ create index chat_message_to on chat_message(addressee) where addressee is not n
 create index chat_message_by_sender on chat_message(sender);
 ${watchFiles({ table: 'chat_message' })}
 
--- Devices keep messages: those that were away hear from here which of them are gone, as ranges of ids.
+-- The ranges of ids that were deleted. Devices keep messages, and learn from this table which ones they have to remove.
 create table chat_erasure(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
   first integer not null, last integer not null);

@@ -1,6 +1,6 @@
-/** What people have written for the feed, on its way by mail. */
+/** The items of the feed that are being sent by mail. */
 export const mailings = `
--- Of the audience, as JSON, everybody up to the address "reached" has it.
+-- "audience" is JSON. The mail was sent to all of its addresses up to "reached", in alphabetical order.
 create table mailing(
   item integer primary key references feed_item on delete cascade,
   branch integer not null references branch on delete cascade, audience text not null, reached text not null default '');

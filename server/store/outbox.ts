@@ -1,4 +1,4 @@
-/** Messages on their way: when each is tried next, and how often it was. */
+/** The messages that wait for a gateway. "next" is the time of the next try, "tries" the number of earlier ones. */
 export const outbox = `
 create table outbox(
   id integer primary key, recipient text not null, channel text not null, text text not null, time integer not null,

@@ -1,14 +1,14 @@
-/** How a very long message begins. */
+/** Finds where to cut a very long message, of which only the beginning is drawn at first. */
 import { sanitise } from '../../../contract/sanitise.ts';
 
-/** A text with as many letters is drawn whole. */
+/** Texts of up to this many letters are drawn whole. */
 export const longest = 6000;
-/** A screen of a phone. */
+/** The letters in the beginning of a longer text: about as many as fill a phone's screen. */
 const shown = 1500;
 
 /**
- * Where the beginning of a text ends: between two words, and where no tag is open, so that each part can be drawn on its own.
- * A text that can't be parted so is all beginning.
+ * Returns the index at which the beginning of a text ends. It lies between two words and outside of all tags, so that both
+ * parts can be drawn on their own. When there is no such index, the beginning is the whole text.
  */
 export function endOfBeginning(text: string) {
   if (text.length <= longest) return text.length;

@@ -1,4 +1,4 @@
-/** Below the groups: the worksheets of students in primary classes. Nobody else loads them. */
+/** Shows students of primary classes their worksheets below the list of groups. Nobody else loads that code. */
 import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { state } from './state.ts';

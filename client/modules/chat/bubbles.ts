@@ -1,4 +1,4 @@
-/** How the messages of a thread are drawn: day lines, runs of one sender, addressee, files, time and state. */
+/** Draws the messages of a thread, with a heading for each day. */
 import { html } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -24,7 +24,7 @@ function hourText(time: Date) {
   return hour === 12 ? `${clock} PM` : `${hour - 12}${clock.slice(2)} PM`;
 }
 
-/** Messages from before this day belong to members whom a reply would not reach. */
+/** Older messages have no reply button, because a reply would not reach their senders. */
 const firstDayOfReplies = '2019-06-11';
 
 export interface BubbleActions {
@@ -46,7 +46,7 @@ function files(sent: string | null) {
 const isImportant = (group: Group, { role }: ChatMessage) =>
   group.kind === 'staff' ? role === roles.administrator : role !== roles.student;
 
-/** `chosen`: for deletion; undefined while nobody is choosing. */
+/** The button that selects a message for deletion. `chosen` is undefined while no messages are being selected. */
 function chooseButton(message: ChatMessage, chosen: boolean | undefined, { choose }: BubbleActions) {
   if (chosen === undefined) return '';
   return html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.key}
@@ -99,7 +99,7 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
     }
   </div>`;
 
-/** A message that is the same is not drawn again. Only files move and play by themselves. */
+/** Draws only what has changed. Messages with files are drawn each time: a player or a download changes by itself. */
 export function bubbles(
   group: Group,
   messages: readonly ChatMessage[],
@@ -115,7 +115,7 @@ export function bubbles(
     hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.id ?? 0)], () => view(row));
   const drawPart = (part: Part) =>
     guard(
-      // A new object is never the same: parts with files are drawn each time.
+      // `guard` skips drawing while these values stay the same. A new object never is, so parts with files are drawn.
       part.hasFiles ? [{}] : [part, chosen],
       () => html`<div class="part">${repeat(part.rows, row => row.key, drawRow)}</div>`,
     );

@@ -1,4 +1,4 @@
-/** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
+/** In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches. */
 import { wireKind } from '../../../contract/kinds.ts';
 import { type ChatMessage, groupKind, moreMessages, openingSize } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
@@ -14,14 +14,14 @@ import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const member = account.member;
 const erasedKey = `gperased${account.id}`;
-/** How the table says that the server has a message. */
+/** The value of the column `state` for messages that the server has. */
 const delivered = 'D';
 const firstPageSize = 50;
 const nextPageSize = 30;
 
 const { name: table, columns } = messages;
 const { account: owner, group: groupColumn, id: idColumn } = columns;
-/** The thread of a group, in the open account. */
+/** Takes two values: the open account's member id, and the id of the group as text. */
 const isInThreadSql = `${owner}=? AND ${groupColumn}=?`;
 const toValues = (message: ChatMessage): Record<keyof typeof columns, Value> => ({
   id: message.id,
@@ -72,9 +72,12 @@ const toMessage = ({
 });
 
 const fields = Object.keys(columns) as (keyof typeof columns)[];
-/** The place of a field among the values, as SQL names it. */
+/** The placeholder of a field's value in `saveStatements`, such as "?3". */
 const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
-/** The server's copy of a message takes the place of what is there; what was written here replaces nothing. */
+/**
+ * Stores messages. The server's copy of a message, which has a `groupKey`, replaces the stored one. A copy that was made on
+ * this device when the message was sent is only added if none is stored.
+ */
 const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
   {
     sql: `DELETE FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}=?`,
@@ -90,7 +93,10 @@ const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
   },
 ];
 
-/** As many messages as are wanted, or fewer when they are very long. */
+/**
+ * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. `newer` is
+ * the length of all newer texts on the page.
+ */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const found = await rows<Row & { newer: number | null }>(
     `SELECT ${messages.all}, newer FROM (
@@ -121,7 +127,7 @@ async function unreadOf(group: string) {
   );
   return unread?.count ?? 0;
 }
-/** Last text and unread count of a card. */
+/** The last text and the number of unread messages, as the group's card shows them. */
 async function cardOf(group: Group) {
   const id = String(group.id);
   const [last] = (await readPage(group, Number.MAX_SAFE_INTEGER, 1)).messages;
@@ -130,9 +136,9 @@ async function cardOf(group: Group) {
 
 const { columns: threadColumns } = threads;
 const { columns: chatGroupColumns } = chatGroups;
-/** The device keeps the kind of a group by its letter. */
+/** Translates between the kind of a group and the letter that the device's table has for it. */
 const kindLetters = wireKind(groupKind);
-/** Groups of the account whose threads this device has never had. */
+/** The account's groups whose threads still have to be fetched as a whole. */
 const waitingGroups = () =>
   rows<{ id: string; key: string }>(
     `SELECT t.${threadColumns.group} AS id, g.${chatGroupColumns.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
@@ -141,7 +147,7 @@ const waitingGroups = () =>
     member,
   );
 
-/** Fetches a whole thread, from its newest message back to its first. Answers whether all of it came. */
+/** Fetches a whole thread, from its newest message back to its first. Returns false when a call has failed. */
 async function fetchThread(group: string): Promise<boolean> {
   let reply = await quietly(chat.newestMessages, { group });
   while (reply) {
@@ -181,7 +187,7 @@ async function fetchWaiting() {
 }
 
 export const fromCache: Source = {
-  // Times are shown as they are written.
+  // Shows the server's time as it is written, whatever the device's time zone is.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
   textOf: time => clockText(time),
   emptyText: 'No message in this group',
@@ -249,7 +255,8 @@ export const fromCache: Source = {
   older: (group, { id }) => readPage(group, id, nextPageSize),
 
   async fetched() {
-    // What was written here has no opaque group: others' messages before it may still be to come.
+    // A message that was sent from here has no `groupKey` until a poll brings the server's copy. It doesn't count, because
+    // older messages of others may still be missing.
     const found = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${table}
        WHERE ${owner}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,

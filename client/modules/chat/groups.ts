@@ -1,4 +1,4 @@
-/** The first screen: every group with its last message and what is unread. */
+/** The first screen of the chat: every group with its last message and the number of unread ones. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { connection } from '../../frame/server.ts';
@@ -15,23 +15,23 @@ import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { legend, toolsOf } from './tools/entries.ts';
 
-/** One line shows no more letters, and measuring a long text takes time. */
+/** A card shows one line, which is never longer. Laying out a whole long text would take time. */
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
   if (!text) return source.emptyText;
-  const begins = text.slice(0, previewLength);
-  const homework = homeworkIn(begins);
-  return (homework ? homework.heading + homework.text : plainText(begins)).trim() || 'Media';
+  const beginning = text.slice(0, previewLength);
+  const homework = homeworkIn(beginning);
+  return (homework ? homework.heading + homework.text : plainText(beginning)).trim() || 'Media';
 };
 const highestBadge = 99;
 
-/** Messages that the server does not have. */
+/** The icon on the card of a group with messages that the server does not have yet, or has refused. */
 function unsentSign({ id }: Group) {
-  const own = state.outgoing.filter(({ group }) => group === id);
-  if (!own.length) return '';
-  const refused = own.some(entry => entry.refused);
-  const label = `${own.length} not sent${refused ? '' : ' yet'}`;
+  const unsent = state.outgoing.filter(({ group }) => group === id);
+  if (!unsent.length) return '';
+  const refused = unsent.some(entry => entry.refused);
+  const label = `${unsent.length} not sent${refused ? '' : ' yet'}`;
   return html`<span class="unsent ${refused ? 'refused' : ''}" role="img" aria-label=${label}>${icon(refused ? 'alert' : 'clock')}</span>`;
 }
 

@@ -1,17 +1,20 @@
-/** How the chat of schools and that of coaching institutes differ. Everything else is one page. */
+/** What differs between the chat of schools and that of coaching institutes. Everything else is the same for both. */
 import { isSchool } from '../../frame/session.ts';
 import { fromCache } from './cache.ts';
 import { fromServer } from './source.ts';
 
 export const source = isSchool ? fromServer : fromCache;
-/** A new group is not open before its messages are on the device. */
+/** Coaching institutes keep threads in the device's database. A group can be opened once its whole thread is there. */
 export const hasCache = !isSchool;
-/** A coaching institute erases a whole thread; a school chooses the messages. */
+/** A coaching institute's administrator erases whole threads; a school's selects the messages to delete. */
 export const erasesAll = !isSchool;
-/** Text of the message that tells a group about its homework. */
+/** The text of the message that tells a group about its homework. */
 export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
-/** The heading of such a message, and the homework as it was typed: that can be about markup. */
+/**
+ * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages. The
+ * homework is shown as it was typed: it can be a lesson about HTML.
+ */
 export function homeworkIn(message: string) {
   const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
   return heading === undefined ? undefined : { isBold: !!bold, heading, text: text! };

@@ -14,7 +14,7 @@ startPage({
   frame: 'Chat',
   item: 'Chat',
   home: groupScreen,
-  // A push message can come before there is a place for what it brings.
+  // A push message can come before the chat's tables are ready.
   callbacks: {
     rfshChtClick: () => ready.then(askForNews),
     rfshPlaces: () => ready.then(renewGroups),

@@ -1,4 +1,4 @@
-/** Who belongs to a group. */
+/** The list of a group's members, from which a member can be called or get a message. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { roles } from '../../../contract/records.ts';

@@ -1,6 +1,6 @@
 /**
- * The text of a message. Of a very long one only the beginning is drawn until somebody wants to read on: whoever pasted a
- * book makes nobody wait. The rest is there all the same, unformatted, for the browser's search and for who copies it.
+ * Draws the text of a message. A very long text, such as a pasted book, would take long to draw: it shows only its beginning
+ * until somebody taps "Read more". The rest is on the page as hidden plain text, so that searching and copying find it.
  */
 import { html, render } from 'lit-html';
 import { richText } from '../../kit/richtext.ts';
@@ -8,6 +8,7 @@ import { endOfBeginning } from './beginning.ts';
 import { homeworkIn } from './kind.ts';
 import { threadElement } from './scroll.ts';
 
+/** Draws the hidden rest of a message with its markup. */
 function showRest(rest: HTMLElement) {
   const beginning = rest.previousElementSibling!;
   const thread = threadElement()!;
@@ -16,13 +17,13 @@ function showRest(rest: HTMLElement) {
   rest.textContent = '';
   render(richText(text, { markup: true }), rest);
   rest.removeAttribute('hidden');
-  // The thread keeps its end in place: whoever reads the beginning would lose it upwards.
+  // The browser keeps the end of the thread in place, so the longer text would push its beginning up and out of view.
   if (bottom > thread.getBoundingClientRect().top) thread.scrollTop += beginning.getBoundingClientRect().top - top;
 }
 const readOn = ({ currentTarget }: Event) =>
   showRest((currentTarget as HTMLElement).previousElementSibling as HTMLElement);
 
-/** Whoever copies more than the beginning gets all of it. */
+/** Draws the hidden rest of each message that is being copied, so that the copy has the whole text. */
 export function showCopied() {
   const selection = getSelection();
   for (const rest of document.querySelectorAll<HTMLElement>('.thread .rest[hidden]')) {

@@ -1,4 +1,4 @@
-/** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
+/** Loads the groups and their new messages, after each push message and every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services/chat.ts';
 import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
@@ -25,12 +25,12 @@ import {
   thread,
 } from './state.ts';
 
-/** Answers whether the server told the groups. */
+/** Returns false when the server could not be asked. */
 async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
   rights.seesContacts = !!reply.isAdmin || reply.callsStudents;
-  // The office may have changed it since the account was opened.
+  // The office may have changed this right since the account was opened.
   rights.marksStaff = isAdmin || reply.access;
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
@@ -42,7 +42,7 @@ async function loadGroups() {
   Object.assign(state, { groups, loaded: true });
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
   await source.keepGroups(groups);
-  // A device that keeps nothing has nothing of what was erased before.
+  // Without a cache this page has only messages that it loads now, so it needs to hear of later erasures alone.
   if (!hasCache)
     source.erasures = { ...Object.fromEntries(groups.map(one => [one.id, one.erased ?? 0])), ...source.erasures };
   state.groups = [...state.groups];
@@ -51,12 +51,12 @@ async function loadGroups() {
 }
 
 const pollEveryMs = 10_000;
-/** Where a poll brings as many messages, there may be more. */
+/** After a poll that brings this many messages, the server may have more: the next poll follows at once. */
 const fullPoll = 100;
 
-/** A push message came that no turn has answered yet. */
+/** True from a push message until the next poll. */
 let pushCame = false;
-/** Groups may have come or gone. They are asked for until the server has told them. */
+/** True while the list of groups has to be loaded again, because groups may have been added or removed. */
 let groupsOutdated = true;
 const lookForNews = refresher(
   async () => {
@@ -74,7 +74,7 @@ const lookForNews = refresher(
       pushCame ||= isAfterPush;
       return undefined;
     }
-    // A push message without news: the person may be new to a group, or no longer in one.
+    // A push message without new messages can mean that the person was added to a group or removed from one.
     if (isAfterPush && !count) groupsOutdated = true;
     return groupsOutdated || count >= fullPoll;
   },
@@ -88,7 +88,7 @@ export function askForNews() {
   pushCame = true;
   return lookForNews();
 }
-/** Answers how many messages came, or nothing when the server could not be asked. */
+/** Returns the number of new messages, or undefined when the server could not be asked. */
 async function poll() {
   const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
   if (!groups.length) return 0;
@@ -102,7 +102,7 @@ async function poll() {
   return reply?.messages.length;
 }
 
-/** Somebody erased messages, perhaps while this device was off: they go here too, and the cards say what is left. */
+/** Removes messages that somebody has erased, perhaps while this device was off, and has the cards loaded again. */
 async function forgetErased(erasures: readonly Erasure[]) {
   for (const { group: id, first, last } of erasures) {
     await source.erase(id, first, last);
@@ -137,7 +137,7 @@ async function showNew(messages: readonly ChatMessage[]) {
   await source.keep(messages);
 }
 
-/** Tells the groups, and then what is new in them for as long as the page lives. */
+/** Shows the groups that the device knows, and then looks for news until the page is closed. */
 export async function watchNews() {
   const known = await source.knownGroups();
   if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });

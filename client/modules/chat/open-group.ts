@@ -1,4 +1,4 @@
-/** Tells the device's other programs which thread is on view, and until when that holds. */
+/** Writes into the device's database which thread is on view, for the device's other programs. Each note soon expires. */
 import { openedThreads, openThread } from '../../../contract/tables.ts';
 import { sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
@@ -24,7 +24,7 @@ function noteThread(group: string, isOpen: boolean) {
     },
   ]);
 }
-/** Noted again and again while the thread is open: after a page that ends without a word, the last note runs out. */
+/** Renews the note while the thread is open. When the page is closed without `noteLeft`, the last note expires. */
 export function noteOpen({ id }: Group) {
   clearInterval(timer);
   noteThread(String(id), true);

@@ -1,6 +1,6 @@
 /**
- * Messages on their way. Each is drawn and kept on the device before it is sent, and stays there until the server has
- * it; the server recognises one that comes again by its local id.
+ * Messages that are not sent yet. Each is shown and stored on the device before it is sent, and stays in the outbox until
+ * the server has it. By its local id the server recognises a message that is sent a second time.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
@@ -20,13 +20,16 @@ import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, state, thread } from './state.ts';
 
 const { columns } = outgoing;
-/** One call takes no more than this, unless a single message is longer. */
+/** The most that one call sends. Only a single message may be longer. */
 const mostInCall = { messages: 50, characters: 100_000 };
-/** A message counts as refused once the server has failed over it, or answered what can't be read, so often in a row. */
+/** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
 const mostStumbles = 5;
 let stumbles = 0;
 
-/** Until the database has answered, messages lie here too: a page that is closed meanwhile would lose them. */
+/**
+ * The journal in `localStorage` has each message until the database has stored it: otherwise a page that is closed meanwhile
+ * would lose the message.
+ */
 const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
 function writeJournal(entries: readonly Outgoing[], owner = account.id) {
   try {
@@ -36,7 +39,7 @@ function writeJournal(entries: readonly Outgoing[], owner = account.id) {
     // There is no room: the database alone keeps the messages.
   }
 }
-/** How the database keeps whether the server has refused a message. */
+/** The values of the column `state`. */
 const states = { waiting: 'P', refused: 'R' };
 async function storeEntries(entries: readonly Outgoing[], owner = account.id) {
   const { unstored } = await sql([
@@ -57,7 +60,7 @@ async function storeEntries(entries: readonly Outgoing[], owner = account.id) {
     },
   ]);
   if (!unstored) return removeFromJournal(entries, owner);
-  // The database keeps nothing here: the journal does, with the entries as they are now.
+  // This browser's database ends with the window, so the messages stay in the journal, which gets their new state.
   const changed = new Map(entries.map(entry => [entry.localId, entry]));
   const all = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
   writeJournal(all, owner);
@@ -70,7 +73,7 @@ function removeFromJournal(entries: readonly Pick<Outgoing, 'localId'>[], owner 
 }
 
 type Row = Omit<Outgoing, 'refused'> & { state: string };
-/** What earlier runs of the page left, of this account or of another. */
+/** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
   const left = readJournal(owner);
   if (left.length) await storeEntries(left, owner);
@@ -97,7 +100,7 @@ export async function loadOutbox() {
   void sendForOthers();
 }
 
-/** What the same person wrote in other accounts goes out from here: nobody waits until that very account is open. */
+/** Sends what the same person wrote in other accounts. Otherwise it would wait until that account is opened again. */
 async function sendForOthers() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
@@ -107,15 +110,15 @@ async function sendForOthers() {
     }
   }
 }
-/** The next try can go well, as after a lost connection. */
+/** Whether the next try may succeed, as after a lost connection. */
 const mayPass = (error: unknown) =>
   error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason);
-/** Answers false when it has to be tried again. */
+/** Returns false when the message has to be sent again. */
 async function sendForOther(owner: string, entry: Outgoing) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
-    // What the server can't take from here is left to that account's own page.
+    // After any other failure the message stays stored until the chat of its own account is opened.
     if (!(error instanceof Refused)) return !mayPass(error);
     await storeEntries([{ ...entry, refused: true }], owner);
     return true;
@@ -134,7 +137,7 @@ export function send(draft: Draft) {
   void flush();
 }
 
-/** A refused message goes again, as the newest. */
+/** Sends a refused message again, as the newest one. */
 export function sendAgain(entry: Outgoing) {
   const again = { ...entry, time: serverNow(), refused: false };
   state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
@@ -143,10 +146,10 @@ export function sendAgain(entry: Outgoing) {
 }
 
 let sending = false;
-/** After a refusal the messages go one by one: one that the server does not want must not keep the others. */
+/** After a refusal messages are sent one by one, so that the refused one doesn't hold up the others. */
 let oneByOne = false;
 
-/** Sends what waits, oldest first and one group at a time, until nothing does. */
+/** Sends all waiting messages, oldest first and those of one group at a time. */
 async function flush() {
   if (sending) return;
   sending = true;
@@ -182,25 +185,24 @@ function nextBatch() {
 }
 
 function deliver(batch: readonly Outgoing[], options: CallOptions) {
-  const list = <T>(read: (entry: Outgoing) => T) => batch.map(read);
   return chat.sendMessages(
     {
-      senders: list(() => account.member),
-      senderNames: list(() => name),
-      texts: list(({ text }) => text),
-      groups: list(({ group }) => group),
-      roles: list(() => account.role),
-      files: list(({ files }) => files),
-      devices: list(() => deviceId),
-      localIds: list(({ localId }) => localId),
+      senders: batch.map(() => account.member),
+      senderNames: batch.map(() => name),
+      texts: batch.map(({ text }) => text),
+      groups: batch.map(({ group }) => group),
+      roles: batch.map(() => account.role),
+      files: batch.map(({ files }) => files),
+      devices: batch.map(() => deviceId),
+      localIds: batch.map(({ localId }) => localId),
       groupName: batch[0]!.groupName,
-      addressees: list(({ toId }) => toId),
-      addresseeNames: list(({ toName }) => toName),
+      addressees: batch.map(({ toId }) => toId),
+      addresseeNames: batch.map(({ toName }) => toName),
     },
     { ...unwritten, ...options },
   );
 }
-/** Answers false when it has to be tried again. */
+/** Returns false when the messages have to be sent again. */
 async function sendBatch(batch: readonly Outgoing[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
@@ -209,7 +211,7 @@ async function sendBatch(batch: readonly Outgoing[]) {
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
-    // Without a connection nobody has answered, however often it was tried.
+    // A lost connection is no failure of the server, so it starts the count anew.
     stumbles = reason === 'server' || reason === 'broken' ? stumbles + 1 : 0;
     if (!(error instanceof Refused) && stumbles < mostStumbles) return false;
     stumbles = 0;
@@ -238,7 +240,7 @@ async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
       deviceId,
     }),
   );
-  // The server's own copy may have come first: it knows more.
+  // A poll may have brought the server's copy already. `merge` keeps that one, because it has the keys too.
   const inThread = stored.filter(({ group }) => group === thread.group?.id);
   if (inThread.length) {
     thread.messages = merge(inThread, thread.messages);
@@ -247,7 +249,7 @@ async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
   await Promise.all([source.keep(stored), removeFromOutbox(batch)]);
 }
 
-/** The server has these messages, as its reply or a poll says, or the person doesn't want one any more. */
+/** Removes messages that the server has now, or that the person doesn't want to send any more. */
 export async function removeFromOutbox(messages: readonly { localId: string | null }[]) {
   const ids = new Set(messages.map(({ localId }) => localId));
   const gone = state.outgoing.filter(({ localId }) => ids.has(localId));

@@ -1,4 +1,4 @@
-/** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
+/** The screens for a text with attachments: a message to the group or to one member, and the homework of a class. */
 import { html } from 'lit-html';
 import { toNameAndSize } from '../../../contract/attachments.ts';
 import { type ChatSubject, longestHomework } from '../../../contract/services/chat.ts';
@@ -15,14 +15,16 @@ import { toEnd } from './scroll.ts';
 import { chat, type Group, showOnCard, thread } from './state.ts';
 import { moduleTexts, noSubjects } from './texts.ts';
 
+/** The one member who gets a message. */
 export interface Addressee {
   id: string;
   name: string;
+  /** The title of the screen, such as "Reply to Ravi Sen". */
   title: string;
 }
 const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
 const common = { module: 'CHAT', nothingToSend, tooMany };
-/** `to`: the one member who gets the message, or nobody. */
+/** `to` is the id of the one member who gets the message, or empty when the whole group does. */
 const messageComposer = (group: Group, to = '') =>
   composerFor(`chat ${group.id} ${to}`, { ...common, placeholder: 'Type a message', longText: 500, tooLong });
 const homeworkComposer = (group: Group) =>

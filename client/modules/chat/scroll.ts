@@ -1,13 +1,13 @@
-/** The place in the open thread. The list begins at its end: there the position is 0, and above it is below zero. */
+/** Scrolling in the open thread. The stylesheet turns the list round: `scrollTop` is 0 at its end and negative above. */
 import { drawn } from '../../kit/draw.ts';
 
-/** In pixels. */
+/** Up to this many pixels away from an end, the thread counts as scrolled to it. */
 const near = { top: 1000, bottom: 200 };
 export const threadElement = () => document.querySelector<HTMLElement>('.thread');
 
 export const isNearTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
   scrollHeight - clientHeight + scrollTop <= near.top;
-/** Whoever reads the end of the thread is shown what comes. */
+/** Whether the newest messages are on view. Then the thread scrolls on when more come. */
 export const readsEnd = () => (threadElement()?.scrollTop ?? 0) > -near.bottom;
 export async function toEnd() {
   await drawn();

@@ -1,4 +1,4 @@
-/** Quiet tones: a message came into the open thread, or one of the person's own has arrived. */
+/** Quiet tones for a new message in the open thread, and for an own message that the server has received. */
 const volume = 0.1;
 const length = 0.15;
 let context: AudioContext | undefined;
@@ -6,7 +6,7 @@ let context: AudioContext | undefined;
 function play(from: number, to: number) {
   try {
     context ??= new AudioContext();
-    // Before the first tap a page has no voice, and what is kept for later would come in a heap.
+    // A browser lets no page play sounds before the first tap. Tones that wait for it would all be heard at once.
     if (context.state !== 'running') {
       void context.resume();
       return;
@@ -22,7 +22,7 @@ function play(from: number, to: number) {
     tone.start(start);
     tone.stop(start + length);
   } catch {
-    // A device without sound is no reason to miss a message.
+    // On a device without sound the message has to be shown all the same.
   }
 }
 export const playIncoming = () => play(520, 780);

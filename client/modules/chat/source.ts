@@ -7,46 +7,47 @@ import { chat, type Group, isMine, merge, readSeen } from './state.ts';
 
 export interface ThreadPage {
   messages: readonly ChatMessage[];
-  /** Older ones may be there. */
+  /** Whether there may be older messages. */
   hasOlder: boolean;
 }
 export interface Source {
-  /** The moment that a message's time stands for on this device. */
+  /** Turns the stored time of a message into the one that this device shows. */
   timeOf(text: string): Date;
-  /** How the time of a message that was written here reads in the thread. */
+  /** Turns the time of a message that was written here into the stored form. */
   textOf(time: number): string;
   /** What the card of a group without messages says. */
   emptyText: string;
-  /** Groups that are known before the server answers. */
+  /** The groups that the device knows before the server answers. */
   knownGroups(): Promise<Group[]>;
-  /** Keeps the groups as the server has told them. */
+  /** Stores the groups that the server has sent. */
   keepGroups(groups: readonly Group[]): Promise<void>;
-  /** The newest messages of a thread, or nothing when they can't be had: the person has been told. */
+  /** The newest messages of a thread. Undefined when they could not be loaded, which the person has been told. */
   open(group: Group): Promise<ThreadPage | undefined>;
+  /** The messages before `oldest`, which is the first one on view. */
   older(group: Group, oldest: ChatMessage): Promise<ThreadPage | undefined>;
-  /** The newest message of each group that this device has fetched. */
+  /** The id of the newest message that this device has fetched, by group. */
   fetched(): Promise<Record<string, number>>;
   /**
-   * Keeps what came from the server. Messages that were written here and are stored there now have no opaque group;
-   * they never replace the server's own copy.
+   * Stores messages that the server has. Those that were sent from here have no `groupKey`, and never replace the server's
+   * own copy.
    */
   keep(messages: readonly ChatMessage[]): Promise<void>;
-  /** The messages of a group from one id to another are gone. */
+  /** Removes the messages of a group whose ids lie between `first` and `last`, or are one of them. */
   erase(group: number, first: number, last: number): Promise<void>;
-  /** How many messages of others nobody has read here. */
+  /** The number of other people's messages that were not read on this device. */
   unread(group: number): Promise<number>;
-  /** Of each group the last erasure that this device has heard of. */
+  /** The id of the last erasure that this device has heard of, by group. */
   erasures: Record<string, number>;
 }
 
-/** A thread that opens with fewer messages is whole, unless they are very long. */
+/** A page with fewer messages is the whole thread, unless they are very long. */
 const fullPage = 30;
 const isFull = (messages: readonly ChatMessage[]) =>
   messages.length >= fullPage || messages.reduce((sum, { text }) => sum + text.length, 0) >= openingSize / 2;
 
-/** What this run of the page has had of each thread, which opens again from it without a connection. */
+/** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
-/** The newest message of each group that came from the server. What was seen before this page began has come, too. */
+/** The id of the newest message that came from the server, by group. It starts with the messages that were seen before. */
 const newestFetched = readSeen();
 const noteFetched = (group: number, message: number) => {
   newestFetched[group] = Math.max(newestFetched[group] ?? 0, message);
@@ -65,8 +66,8 @@ export const fromServer: Source = {
     const before = threadsInMemory.get(id);
     if (!reply) return before && !connection.online ? { messages: before, hasOlder: false } : undefined;
     const fresh = reply.messages.toReversed();
-    // What a poll brought while the server was answering is newer than its reply; what was here before and is missing
-    // there was deleted.
+    // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages that
+    // the reply doesn't have were deleted.
     const newest = fresh.at(-1)?.id ?? 0;
     const polled = before?.filter(({ id }) => id > Math.max(newest, newestBefore)) ?? [];
     const messages = merge(fresh, polled);
@@ -84,7 +85,7 @@ export const fromServer: Source = {
       const before = threadsInMemory.get(message.group) ?? [];
       const fromHere = !message.groupKey;
       threadsInMemory.set(message.group, fromHere ? merge([message], before) : merge(before, [message]));
-      // Others' messages before one that was written here may still be to come.
+      // A message that was sent from here doesn't count: older messages of others may still be missing.
       if (!fromHere) noteFetched(message.group, message.id);
     }
   },
@@ -95,6 +96,6 @@ export const fromServer: Source = {
   unread: async group =>
     (threadsInMemory.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message))
       .length,
-  // Nothing outlives the page: what was erased before it began was never here.
+  // This source keeps no messages from one page to the next, so it has heard of no erasure when the page starts.
   erasures: {},
 };

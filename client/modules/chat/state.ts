@@ -1,4 +1,4 @@
-/** What the chat shows: groups, the open thread and messages on their way. Everything else is derived when drawing. */
+/** The data that the chat's screens show: the groups, the open thread, and the messages that are not sent yet. */
 import { type ChatGroup, type ChatMessage, chatService } from '../../../contract/services/chat.ts';
 import type { Outgoing } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
@@ -17,39 +17,39 @@ export interface Group
   /** Text of the last message; empty when there is none. */
   text: string;
   unread: number;
-  /** The group's messages are still on their way to the device's cache. */
+  /** True until the whole thread is in the device's cache. */
   syncing?: boolean;
 }
 
 export const state = store({
   groups: [] as Group[],
-  /** The server or the cache has told the groups. */
+  /** True once `groups` has come from the server or from the cache. */
   loaded: false,
-  /** The server did not tell the groups; false again when somebody wants to try at once. */
+  /** True when the groups could not be loaded, until somebody taps "Try again". */
   failed: false,
   outgoing: [] as readonly Outgoing[],
 });
 
-/** What the server allows this account beyond its role. */
+/** What the office allows this account beyond its role. */
 export const rights = {
-  /** Staff may call students. */
+  /** Sees a button to call each student. */
   seesContacts: true,
   /** Takes the attendance of colleagues. */
   marksStaff: mayUse('chat'),
 };
 
-/** The thread on view. Its list is replaced, never changed: a list that is the same needs no drawing. */
+/** The thread on view. `messages` is always replaced by a new list, because the same list is not drawn again. */
 export const thread = store({
   group: undefined as Group | undefined,
   messages: [] as readonly ChatMessage[],
-  /** Older ones may be there. */
+  /** Whether there may be older messages than the first of `messages`. */
   hasOlder: false,
   loadsOlder: false,
   /** Messages that are chosen for deletion, by server id; undefined while nobody is choosing. */
   chosen: undefined as ReadonlySet<number> | undefined,
 });
 
-/** Both lists as one in the order of the server; of a message that is in both, the second list's copy stays. */
+/** Joins two lists in the order of the ids. For a message that is in both, the copy of the second list is taken. */
 export function merge(list: readonly ChatMessage[], newer: readonly ChatMessage[]): ChatMessage[] {
   const all = new Map(list.map(message => [message.id, message]));
   for (const message of newer) all.set(message.id, message);
@@ -59,26 +59,26 @@ export function merge(list: readonly ChatMessage[], newer: readonly ChatMessage[
 export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.member;
 export const groupOf = (group: number) => state.groups.find(({ id }) => id === group);
 
-/** The newest message that the person has seen in each group. */
+/** The storage key for the ids of the newest messages that the person has seen, by group. */
 const seenKey = `gpdta${account.id}`;
 export const readSeen = () => storage.read<Record<string, number>>(seenKey) ?? {};
-/** The groups of now: those that are gone lose their entry, new ones begin with 0. */
+/** Adds new groups to the seen messages, with 0, and drops groups that are not on the list any more. */
 export function keepSeen(groups: readonly Group[]) {
   const before = readSeen();
   storage.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
 }
-/** Everything in the open thread is seen. */
+/** Marks all messages of the open thread as seen. */
 export function seeThread() {
   const { group, messages } = thread;
   if (!group) return;
   group.unread = 0;
-  // Before a message that was written here, others may still be to come.
+  // A message that was sent from here has no `groupKey` yet, and doesn't count: older ones of others may still be missing.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
   if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });
 }
 
-/** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */
+/** Shows the last text on a group's card and moves the group to the top of the list. */
 export function showOnCard(id: number, text: string) {
   const group = groupOf(id);
   if (!group) return;

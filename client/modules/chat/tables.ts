@@ -1,4 +1,4 @@
-/** The chat's tables in the device's database: `contract/tables.ts` has their columns. */
+/** Creates the chat's tables in the device's database. `contract/tables.ts` has their columns. */
 import { chatGroups, messages, openedThreads, openThread, outgoing, threads } from '../../../contract/tables.ts';
 import { prepareTables } from '../../kit/cache.ts';
 

@@ -1,6 +1,6 @@
 /**
- * The rows of a thread in parts that are drawn together. Typing draws the page again, and each new message does: rows and
- * parts that are the same stay the same objects, so that only the others are drawn anew.
+ * Splits the rows of a thread into parts that are drawn together. The page is drawn again with each typed letter and each
+ * new message. Unchanged rows and parts stay the same objects, which lets `bubbles.ts` draw only the changed ones.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import type { Outgoing } from '../../../contract/tables.ts';
@@ -10,27 +10,27 @@ import { longest } from './beginning.ts';
 import { source } from './kind.ts';
 import { isMine } from './state.ts';
 
-/** How a row follows the one before. */
+/** What the row above decides about how a row looks. */
 export interface Place {
-  /** The message before is from the same sender. */
+  /** Whether the message above is from the same sender. */
   goesOn: boolean;
-  /** The day, where a message is the first of it. */
+  /** The heading above the first message of a day, such as "27 December"; undefined for the day's other messages. */
   day: string | undefined;
 }
-/** A message that the server has, or an entry that is on its way. */
+/** Has either a message that the server has, or an entry of the outbox. */
 export interface Row extends Place {
   key: string;
   message?: ChatMessage;
   entry?: Outgoing;
 }
-/** The browser lays a part out and paints it only near the screen: a long thread costs what a short one does. */
+/** Some rows that share one element. The browser lays out only the parts near the screen, so long threads stay fast. */
 export interface Part {
   key: string;
   rows: readonly Row[];
   hasFiles: boolean;
 }
 
-/** The day of each message, read once: a long thread is looked through with every new message. */
+/** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
 const days = new WeakMap<ChatMessage | Outgoing, string>();
 function dayOf(sent: ChatMessage | Outgoing, timeOf: () => Date) {
   let day = days.get(sent);
@@ -55,7 +55,7 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
   return [
     ...messages.map(message => ({
       ...placeOf(message, () => source.timeOf(message.time), message.senderId),
-      // A message keeps its element when the server has stored it.
+      // An own message keeps its local id as its key, so that its element stays when the server has stored it.
       key: (isMine(message) && message.localId) || String(message.id),
       message,
     })),
@@ -69,11 +69,11 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
 
 const mostRows = 25;
 const mostLetters = 10_000;
-/** Of a very long message only the beginning is drawn. */
+/** The number of letters that are drawn at first. A very long message shows only its beginning. */
 const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text.length, longest);
 export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
-/** A part begins where it began before, so that what comes at either end changes no other part. */
+/** Splits rows into parts. Those of `before` start at the same rows again, so that new rows change only the outer parts. */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [part.key, part]));
   const lists: Row[][] = [];
@@ -99,7 +99,7 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
 const isSameRow = (row: Row, other: Row) =>
   row.message === other.message && row.entry === other.entry && row.day === other.day && row.goesOn === other.goesOn;
 
-/** What was drawn last. */
+/** The arguments and the result of the last call of `threadParts`. */
 let messagesDrawn: readonly ChatMessage[] | undefined;
 let outgoingDrawn: readonly Outgoing[] = [];
 let partsDrawn: readonly Part[] = [];

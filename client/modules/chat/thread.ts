@@ -1,4 +1,4 @@
-/** One group's thread: opens at its newest message, shows older ones while scrolling, and takes what is written. */
+/** The screen of a group's thread. It opens at the newest message and loads older ones while the person scrolls up. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
@@ -22,9 +22,9 @@ import { openPost } from './post.ts';
 import { isNearTop, threadElement, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showOnCard, state, thread } from './state.ts';
 
-/** Under this a window at a desk keeps which thread is open. */
+/** The `sessionStorage` key under which the web edition remembers the group whose thread is open. */
 const openThreadKey = 'thread';
-/** After a reload, and once the chat is on view: what is open counts as read. */
+/** Opens the thread again after a reload. It waits until the chat is on view, because an open thread counts as read. */
 export async function reopenThread() {
   const groups = async () => {
     await renewGroups();
@@ -34,14 +34,14 @@ export async function reopenThread() {
   await rowOpener(groups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
-/** Of several groups that were tapped, the last one opens, whichever comes first. */
+/** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */
 let lastTap = 0;
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
   const tap = ++lastTap;
   const page = await source.open(group);
   if (tap !== lastTap) return;
-  // The group may be gone: its card goes too.
+  // The group may have been deleted. Looking for news then removes its card.
   if (!page) {
     void askForNews();
     return;
@@ -56,16 +56,16 @@ export async function openThread(group: Group) {
   void showOlder();
 }
 
-/** The card says what the thread ends with, also after somebody deleted messages. */
+/** Shows the last message of the thread on the group's card, also after messages were deleted. */
 function showEndOnCard() {
   const { group, messages } = thread;
   if (!group) return;
   const last = state.outgoing.findLast(entry => entry.group === group.id) ?? messages.at(-1);
-  // Files alone are told by a blank: no text at all says that there are no messages.
+  // A message of files without a text becomes a blank, because an empty text means that the group has no messages.
   group.text = last ? last.text || ' ' : '';
 }
 
-/** Asks for older messages while the person comes near the oldest one that is shown. */
+/** Loads older messages when the person has scrolled near the oldest one on view. */
 async function showOlder() {
   const element = threadElement();
   const { group, messages, hasOlder, loadsOlder } = thread;
@@ -80,7 +80,7 @@ async function showOlder() {
     thread.hasOlder = page.hasOlder;
   }
   await drawn();
-  // After a failure the next try waits for the person to scroll on.
+  // After a failure the next try comes when the person scrolls again.
   thread.loadsOlder = false;
   if (page) void showOlder();
 }
@@ -116,7 +116,7 @@ const actions: BubbleActions = {
 
 async function deleteChosen() {
   const { chosen, group } = thread;
-  // The first tap begins to choose.
+  // The first tap on "Delete messages" starts the selection.
   if (!chosen || !group) {
     thread.chosen = new Set();
     return;
@@ -162,7 +162,7 @@ function headingActions(): HeadingAction[] {
   return group.kind === 'class' ? [members, add, erase] : [members, erase];
 }
 
-/** In schools Enter begins a new line on a phone's keyboard. */
+/** On the phones of schools Enter starts a new line. Everywhere else it sends the message. */
 const entersWithKeyboard = !isSchool || matchMedia('(any-pointer: fine)').matches;
 function onKey(event: KeyboardEvent) {
   if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !entersWithKeyboard) return;
@@ -170,7 +170,7 @@ function onKey(event: KeyboardEvent) {
   sendText();
 }
 
-/** A tap on the button leaves the focus, and with it the keyboard, where it is. */
+/** Keeps the focus in the text when "Send" is tapped, so that the phone's keyboard stays open. */
 const keepKeyboard = (event: Event) => event.preventDefault();
 
 function messages({ messages, chosen }: typeof thread, group: Group) {
@@ -185,7 +185,7 @@ export const threadScreen: Screen = {
   full: true,
   actions: headingActions,
   mayLeave() {
-    // While messages are chosen, going back ends only that.
+    // While messages are being selected, going back only ends the selection.
     const isChoosing = thread.chosen !== undefined;
     thread.chosen = undefined;
     return !isChoosing;

@@ -19,13 +19,13 @@ import { timeSince } from './words.ts';
 
 interface News extends NewsRow {
   at: Date;
-  /** Came after the list was opened last, and was not opened itself. */
+  /** Whether it came after the list was opened last, and was not opened itself. */
   unseen: boolean;
 }
 export const news = store({
   /** Newest first. */
   list: [] as News[],
-  /** The bell has a mark. */
+  /** Whether the bell is marked because there is something new. */
   fresh: false,
   loading: false,
   ended: false,
@@ -38,7 +38,7 @@ const whatHappened: Record<PostNewsKind, string> = {
   laterComment: 'commented on a post you commented',
 };
 
-/** What came after `seen`, when the list was opened last, is marked as new. */
+/** Marks what came after `seen` as new. That is when the list was opened last. */
 const toNews = (rows: readonly NewsRow[], seen: Date) =>
   rows.map(row => {
     const at = serverTime(row.time);

@@ -1,4 +1,4 @@
-/** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
+/** The sheet for today's attendance of a class. A coaching institute has one for each subject. */
 import { html } from 'lit-html';
 import { type DaysFormat, letterOn } from '../../../../contract/days.ts';
 import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
@@ -30,7 +30,7 @@ function codeOf({ ticks }: SheetRow<'present' | 'late'>) {
   return ticks.present ? 'P' : 'A';
 }
 type Person = LessonSheet['people'][number];
-/** How the days of this kind of institute are counted. */
+/** The format of the attendance texts that this kind of institute gets. */
 const format: DaysFormat = isSchool ? 'sheet' : 'stored';
 const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
   letterOn(days, day, session!.starts, format);
@@ -49,8 +49,8 @@ function rowOf(person: Person, loaded: LessonSheet) {
   };
 }
 
-/** The last days on which anything was taken, for who has room to read them. */
-function earlier(loaded: LessonSheet) {
+/** The columns that a wide screen shows before today's boxes: the last seven days on which attendance was taken. */
+function earlierDays(loaded: LessonSheet) {
   const days = Array.from({ length: 30 }, (_, ago) => plusDays(schoolDay(), -1 - ago));
   const taken = days.filter(day => loaded.people.some(one => isMarked(one, loaded, day))).slice(0, 7);
   const people = new Map(loaded.people.map(person => [person.id, person]));
@@ -61,7 +61,10 @@ function earlier(loaded: LessonSheet) {
   );
 }
 
-/** The screen of a group. A school's sheet comes with it; in a coaching institute it is that of the chosen subject. */
+/**
+ * Creates the screen of a group. In a school the caller loads the sheet and shows it; in a coaching institute the screen
+ * loads the sheet of the subject that the person chooses.
+ */
 function createScreen(
   group: Group,
   { marksLate = true, subjects = [] }: { marksLate?: boolean; subjects?: Subject[] },
@@ -90,7 +93,7 @@ function createScreen(
     load: () => (isSchool ? server.classSheet(sheetOf(group)) : askLesson()),
     isOnView: () => isOnTop(screen),
   });
-  /** What was on view belongs to another subject: it goes, whatever the server answers. */
+  /** Loads the sheet of the chosen subject. The other subject's sheet goes at once, even if the call fails. */
   async function loadLesson() {
     const subject = chosen();
     today.clear();
@@ -111,7 +114,8 @@ function createScreen(
     const absent = withCode('A');
     const present = withCode('P');
     const late = withCode('L');
-    // A coaching institute names nobody when the day was taken before; a school says so by `notify`.
+    // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then has
+    // empty lists of students.
     const isNamed = isSchool || !taken;
     const ids = (people: typeof rows) => (isNamed ? people.map(({ id }) => id) : []);
     const names = (people: typeof rows) => (isNamed ? people.map(({ name }) => name.split('-')[0]!.trim()) : []);
@@ -143,7 +147,7 @@ function createScreen(
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
       none: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
-      ...(WEB && loaded && { earlier: earlier(loaded) }),
+      ...(WEB && loaded && { earlier: earlierDays(loaded) }),
     });
   }
   function lessonView() {

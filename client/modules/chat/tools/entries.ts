@@ -1,6 +1,6 @@
 /**
- * What staff do with a group from its card, beside reading it: buttons on the card, and what stands behind its options.
- * A new tool is a new row; its screens lie in this folder and are loaded when they are opened.
+ * The tools that staff open from the card of a group: buttons on the card, and entries of its menu. To add a tool, add it to
+ * the list `tools` and put its screens into this folder. They are loaded when they are opened.
  */
 import { isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { openHomework } from '../post.ts';
@@ -9,9 +9,9 @@ import { type Group, rights } from '../state.ts';
 interface Tool {
   place: 'card' | 'menu';
   label: string;
-  /** What a short label stands for. */
+  /** Explains a short label in the legend: "homework" for "HW". */
   word?: string;
-  /** In full, for those who hear it: "Homework for 7 B". */
+  /** The full name that screen readers say: "Homework for 7 B". */
   about(group: Group): string;
   /** Whether the card of a group has it. */
   when(group: Group): boolean;
@@ -78,7 +78,7 @@ const tools: Tool[] = [
 export const toolsOf = (group: Group, place: Tool['place']) =>
   isStudent ? [] : tools.filter(tool => tool.place === place && tool.when(group));
 
-/** For whoever sees the short labels for the first time. */
+/** Explains the short labels on the cards: "HW: homework, ATT: attendance, dots: marks". */
 export function legend(groups: readonly Group[]) {
   const onCards = isStudent ? [] : tools.filter(({ word, when }) => word && groups.some(when));
   if (!onCards.length) return undefined;

@@ -1,4 +1,4 @@
-/** The worksheets that a student of a primary class has as homework this month, below the groups. */
+/** Shows a student of a primary class the worksheets that are homework this month, below the list of groups. */
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
@@ -14,7 +14,7 @@ import { createSheets, entryOf, loadCatalogue, type Sheet, server } from './work
 
 const list = createSheets(day => dateText(day, 'dd Mmm'));
 
-/** Under this the player keeps what the student did. */
+/** The key under which the worksheet player stores the student's work on this device. */
 const workKeyOf = ({ id }: Sheet) => `${id}-${account.member}`;
 const progressOf = (sheet: Sheet) => readProgress(workKeyOf(sheet));
 
@@ -22,7 +22,7 @@ const colours = (sheet: Sheet) => {
   const entry = entryOf(sheet);
   return !!entry && isColouring(entry);
 };
-/** The colouring, or nothing when the sheet is as good as white. */
+/** The picture that the student has coloured. Undefined when there is hardly any colour on it. */
 async function colouringOf(sheet: Sheet) {
   const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
@@ -41,7 +41,8 @@ async function submit(sheet: Sheet) {
   if (!(await send())) {
     const isLost = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
-    // When the list says that it has arrived, the server answers as it did, and what the device has of it can go.
+    // The reply was lost. If the worksheet is no longer listed, the server has it: the same call then gets the first reply
+    // again, and the work can be removed from this device.
     if (!isLost || isListed(sheet) || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));
@@ -54,7 +55,7 @@ async function submit(sheet: Sheet) {
 }
 
 const details = (sheet: Sheet) => {
-  // The worksheet came with a newer version of the module, which has its player.
+  // Without an entry, this device's version of the worksheet module is too old to play the worksheet.
   if (!entryOf(sheet)) return '';
   const { stars, rounds } = progressOf(sheet);
   return html`${
@@ -71,7 +72,7 @@ export async function loadOwnWorksheets() {
   if (!reply) return;
   const days = reply.days.map(({ day }) => day);
   Object.assign(list.state, { place: reply.place, days });
-  // Whoever looks at a day stays there.
+  // The day that is open stays open.
   if (days.includes(list.state.day)) await list.update();
   else if (days[0]) await list.open(days[0]);
 }

@@ -1,6 +1,6 @@
 /**
- * A sheet on which the students of a class get their scores, one subject at a time: marks of an exam, ratings for a
- * meeting. What is saved are the rows that were changed: those of colleagues who write on the same sheet stay.
+ * A sheet on which the students of a class get their scores, one subject at a time: marks of an exam, or ratings for a
+ * meeting with the parents. A save sends only the changed rows, so that several colleagues can fill the same sheet.
  */
 import { html } from 'lit-html';
 import { ask } from '../../../kit/ask.ts';
@@ -19,26 +19,27 @@ export interface Subject {
   id: string;
   name: string;
 }
-/** What the server has of somebody; `record` once it has anything. */
+/** The scores of a student. `record` is the id of the stored scores, and undefined while none are stored. */
 export interface Score extends ScoreRow {
   record?: string;
 }
 interface Sheet<S extends Subject> {
-  /** Names what is typed and not saved yet. */
+  /** The name under which unsaved scores are kept as a draft. */
   name: string;
   title: string;
-  /** What is lost when the sheet is left unsaved. */
+  /** Names the scores when the person leaves without saving them: "Marks of 7 B". */
   unsavedName: string;
-  /** Whose scores, and what there is to know about them. */
+  /** The line that explains the sheet: "7 B, out of 50". */
   purpose(subject: S | undefined): string;
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
-  /** The saved scores, or nothing when they could not be had. */
+  /** Loads the saved scores. Undefined when the call has failed. */
   load(subject: S, isBackground?: boolean): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
   save(subject: S, rows: readonly Score[]): Promise<unknown>;
-  /** Said after a save. */
+  /** The message after a save. */
   done: string;
 }
 
@@ -53,16 +54,16 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const noScores = columns.map(() => '');
   const grid = createScoreGrid(() => keepDraft(changed()));
   const state = store({
-    /** Whose scores are on view. */
+    /** The subject whose scores are on view. */
     subject: undefined as S | undefined,
     saved: [] as readonly Score[],
     failed: false,
-    /** The other subjects' scores, where there is room to read them. */
+    /** The scores that a wide screen shows for other subjects: a text for each student, by the subject's id. */
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
   /**
-   * Scores that went out with a save that had no answer, by their students. They may be stored: so they count as changed,
-   * and where the server has them, no colleague has written there.
+   * The scores of a save that got no reply, by student. Nobody knows whether the server has stored them, so they count as
+   * changed. If it has, they are not taken for the scores of a colleague.
    */
   const unanswered = new Map<string, Scores>();
   const show = (saved: readonly Omit<Score, 'name'>[]) => {
@@ -74,10 +75,10 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
 
   const savedOf = (id: string) => state.saved.find(one => one.id === id);
   /**
-   * Tells what colleagues have entered since for students whose scores were typed here: a save would write over it.
-   * `seen`: what stood there when they were typed. Answers whether there was anything to tell.
+   * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them. Returns
+   * whether there are any. `seen` returns the scores that a student had when the new ones were typed.
    */
-  function tellOthers(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
+  function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
     const others = newest.filter(one => {
       const own = typed.find(({ id }) => id === one.id);
       const known = [own, seen(one.id) ?? { cells: noScores }, unanswered.get(one.id)];
@@ -91,7 +92,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     return true;
   }
 
-  /** What was typed is still there when the page comes back. */
+  /** The draft keeps typed scores on the device until they are saved, also when the page is closed. */
   const draftName = () => `scores ${sheet.name} ${state.subject?.id}`;
   function keepDraft(rows: readonly ScoreRow[]) {
     const typed = rows.map(({ id, cells, absent }) => ({
@@ -103,7 +104,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     }));
     writeDraft(draftName(), typed.length ? JSON.stringify(typed) : '');
   }
-  /** Shows what was typed over what is saved. */
+  /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
   const showTyped = (typed: readonly TypedRow[]) =>
     grid.fill(
       state.saved.map(row => {
@@ -118,7 +119,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       if (sent) unanswered.set(id, sent);
     }
     showTyped(typed);
-    tellOthers(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
+    showColleaguesScores(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
   }
 
   const choice = createForm([
@@ -141,7 +142,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   }
   async function load() {
     const subject = chosen();
-    // The scores of the subject before go, whatever the server answers.
+    // The other subject's scores go at once, even if the call fails.
     show([]);
     Object.assign(state, { subject: undefined, failed: false });
     if (!subject || !students.length) return;
@@ -167,7 +168,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
     }
   }
-  /** The scores in the other subjects, beside those that are open. */
+  /** The columns for the scores in other subjects. */
   const otherColumns = () =>
     subjects
       .filter(({ id }) => id !== state.subject?.id && id in state.others)
@@ -186,7 +187,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (!subject || !rows.length) return say('Nothing to save');
     const newest = await sheet.load(subject);
     if (!newest) return;
-    if (tellOthers(rows, newest, savedOf)) {
+    if (showColleaguesScores(rows, newest, savedOf)) {
       show(newest);
       showTyped(rows);
       keepDraft(rows);
@@ -212,7 +213,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     purpose: () => sheet.purpose(state.subject),
     full: true,
     needsWholeWidth: true,
-    // The pad takes the place at the foot.
+    // While the keypad is open, it covers the place at the bottom where "Save" is otherwise.
     actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.isPadOpen }],
     mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>

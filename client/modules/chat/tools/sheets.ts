@@ -1,4 +1,4 @@
-/** What the sheets of classes and of the staff have in common. */
+/** What the attendance sheets of classes and of the staff have in common. */
 import { html } from 'lit-html';
 import { type DaysFormat, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
@@ -13,16 +13,18 @@ import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
+/** The parameters that name the sheet of a group in a call. */
 export const sheetOf = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
 export interface SentRow {
-  /** None while nothing was taken of the person. */
+  /** The id of the stored attendance; null until any was taken for this person. */
   record: string | null;
+  /** The attendance text, with a letter for each day. */
   days: string | null;
   id: string;
   name: string;
 }
-/** Today's letters as every save sends them, of those whom it changes. */
+/** The parameters that all saves of attendance share. `codes` has today's letter for each of the rows. */
 export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, format: DaysFormat) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
@@ -37,10 +39,10 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
   };
 }
 
-/** Asks before taps are given up. */
+/** Returns a `mayLeave` for the screen of a sheet, which asks before unsaved changes are lost. */
 export const leaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
-  // What is still being saved may have to be saved again.
+  // While a save is running, the changes are kept: if it fails, they have to be saved again.
   if (sure && !isLeavingDuringSave()) sheet.markSaved();
   return sure;
 };
@@ -53,26 +55,26 @@ interface PeopleSheet<Row> {
   markUnconfirmed(): void;
   markSaved(rows?: readonly Row[]): void;
 }
-/** What the two sheets differ in. */
+/** How the sheet of a group is loaded and read. The sheets of classes and of the staff differ in this. */
 interface Today<Loaded, Person, Row> {
   group: Group;
   sheet: PeopleSheet<Row>;
   load(): Promise<Loaded>;
-  /** Somebody's boxes as the server has them. */
+  /** The row of a person, with the boxes as the server has them. */
   rowOf(person: Person, loaded: Loaded): Row;
-  /** Something was taken of this person today. */
+  /** Whether today's attendance of this person is stored. */
   isMarked(person: Person, loaded: Loaded): boolean;
-  /** Who stays as they are, unless somebody taps there; else those who are marked. */
+  /** Whether a save leaves this person out if nobody has tapped on the row. The default is `isMarked`. */
   isSettled?(person: Person, loaded: Loaded): boolean;
-  /** The subject of which the sheet is, where a group has several: its taps are kept by themselves. */
+  /** The subject of the sheet, in a coaching institute. Each subject has a draft of its own. */
   subject?(): string;
-  /** Runs whenever a sheet comes to be on view. */
+  /** Called each time a loaded sheet is shown. */
   afterShowing?(loaded: Loaded): void;
   isOnView(): boolean;
 }
 /**
- * Today's sheet of a group, with the taps that are not saved over what the server has. Taps belong to their day: whatever
- * ends the page, they are there when the sheet is opened again.
+ * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was closed,
+ * they are there again once the sheet is opened.
  */
 export function createToday<Person, Loaded extends { people: readonly Person[] }, Row>(
   today: Today<Loaded, Person, Row>,
@@ -92,7 +94,7 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
     loaded: undefined as Loaded | undefined,
     /** The day on which the sheet was loaded. */
     day: '',
-    /** Somebody had a mark of today when the sheet was opened. */
+    /** Whether today's attendance was taken already when the sheet was shown. */
     taken: false,
   });
   function fill(loaded: Loaded) {
@@ -106,7 +108,7 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
     afterShowing?.(loaded);
   }
 
-  /** Whoever takes up the phone in the morning finds the sheet of that day. */
+  /** Loads the sheet of the new day when the page comes back on view the next morning. */
   async function renewOvernight() {
     if (document.hidden || !state.loaded || state.day === schoolDay() || !isOnView()) return;
     const loaded = await ask(load(), { cover: true, quiet: true });
@@ -122,8 +124,9 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       Object.assign(state, { loaded: undefined, taken: false });
     },
     /**
-     * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. One
-     * that stayed open overnight has yesterday's boxes, which say nothing of today: the new day is shown instead.
+     * Prepares a save, and returns undefined when there is nothing to save. It loads the sheet again, so that what colleagues
+     * have saved meanwhile is only replaced where the person has tapped. A sheet that was open overnight has yesterday's
+     * boxes: it is replaced by the new day's sheet, and nothing is saved.
      */
     async toSave() {
       if (!state.loaded || !sheet.state.rows?.length) return say('No data to save');
@@ -141,19 +144,19 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
       return {
         loaded,
-        /** Those whom the save changes, as the server has them and as they are on the sheet. */
+        /** The people whom the save changes, as the server has them. `rows` has the same people as the sheet shows them. */
         people: loaded.people.filter(isSaved),
         rows: all.filter((_, at) => isSaved(loaded.people[at]!, at)),
         markSaved: () => sheet.markSaved(all),
       };
     },
-    /** For the screen of the sheet. */
+    /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
     mayLeave: leaveSheet(sheet),
     afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
   };
 }
 
-/** The choice of a month of some sessions. */
+/** A form for choosing a month of some sessions, which also counts somebody's absences in that month. */
 export function createMonthChoice<Session extends { starts: string; ends: string }>() {
   const state = store({ sessions: [] as readonly Session[] });
   const form = createForm([
@@ -173,7 +176,7 @@ export function createMonthChoice<Session extends { starts: string; ends: string
       form.reset();
     },
     view: () => html`<div class="form">${form.fields()}</div>`,
-    /** `daysIn` answers somebody's days of a session, as a sheet has them. */
+    /** How often somebody was absent or late in the chosen month. `daysIn` returns the attendance text of a session. */
     figures(daysIn: (session: Session) => string | null | undefined) {
       const { month } = form.values;
       const session = state.sessions.find(

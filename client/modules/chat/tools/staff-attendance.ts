@@ -1,6 +1,7 @@
 /**
- * Today's attendance of the staff in halves, and who was away how often. Where colleagues check in, a half without a
- * check-in is locked: the first tap opens it, and the colleague hears of what is marked there.
+ * The sheet for today's attendance of the staff, with a box for each half of the day, and reports of earlier days. In a
+ * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it, and the
+ * colleague is told what is marked there.
  */
 import { html } from 'lit-html';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
@@ -22,7 +23,7 @@ type Person = StaffSheet['people'][number];
 const halves = ['first', 'second'] as const;
 const letterToday = (days: string | null, { sessions: [session] }: StaffSheet) => {
   const letter = letterOn(days, schoolDay(), session!.starts, 'sheet');
-  // Who was left out of the count is on the sheet as absent.
+  // "Z" is a day that is not counted. The sheet shows it as absent.
   return letter === 'Z' ? 'A' : letter;
 };
 
@@ -32,7 +33,7 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
   const timeOfHalf = { first: times?.came, second: times?.left };
   const missing = halves.filter(half => !timeOfHalf[half]);
-  // Where colleagues check in, a half is theirs once its time is recorded. What the office marked stays as it is.
+  // Without a letter for today all halves are ticked. Where colleagues check in, only those with a recorded time are.
   const recorded = loaded.checksIn ? halves.filter(half => !missing.includes(half)) : halves;
   const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
   return {
@@ -45,22 +46,22 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
 function codeOf({ ticks }: Row) {
   const ticked = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
   const found = Object.entries(staffLetters).find(([, boxes]) => boxes.join() === ticked.join());
-  // Of whom nothing but "late" is ticked, the whole day counts.
+  // When only "late" is ticked, the colleague counts as late and there for the whole day.
   return found?.[0] ?? 'P';
 }
-/** In which list a save names somebody. */
+/** The list in which a save names the colleague. */
 function listOf({ ticks: { first, second, late } }: Row) {
   if (late) return first || second ? 'late' : 'present';
   if (first) return second ? 'present' : 'first';
   return second ? 'second' : 'absent';
 }
-/** Of the halves that were opened by hand. `locked`: those that were not open before. */
+/** The notices for the halves that were unlocked by hand. `locked` has the halves that the server sent as locked. */
 const noticesOf = (row: Row, locked: Row['locked']) =>
   halves
     .filter(half => locked?.includes(half) && !row.locked?.includes(half))
     .map(half => toNotice(row.id, half, codeOf(row)));
 
-/** Midnight stands for no time. */
+/** The server sends "00:00" when no time is recorded. */
 const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : time);
 
 function createScreen(group: Group) {
@@ -68,7 +69,7 @@ function createScreen(group: Group) {
     tab: 'Take Attendance' as Tab,
     /** When colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** The days of colleagues, by the session. */
+    /** The attendance texts of colleagues, by session. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
@@ -79,7 +80,8 @@ function createScreen(group: Group) {
     rowOf,
     isMarked,
     load: () => server.staffSheet(sheetOf(group)),
-    // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
+    // Where colleagues check in, a save changes only the rows that were tapped: the recorded times say the rest. Elsewhere
+    // it also saves everybody who has no letter for today yet.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
     afterShowing(loaded) {
       months.fill(loaded.sessions);
@@ -114,7 +116,7 @@ function createScreen(group: Group) {
     if (saved) today.show(saved);
   }
 
-  /** Answers whether the times could be had, as `loadDays` does for the days. */
+  /** Loads when colleagues came and left today. Like `loadDays`, it returns false when the call has failed. */
   async function loadTimes() {
     const { session } = today.state.loaded!.sessions[0]!;
     const reply = await ask(server.staffReport({ kind: 'times', session }), { cover: true });
@@ -151,7 +153,7 @@ function createScreen(group: Group) {
     full: true,
     needsWholeWidth: true,
     purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
-    // Who only reads a report saves nothing: today's boxes are out of sight there.
+    // The reports hide today's boxes, so there is nothing to save.
     actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
     mayLeave: today.mayLeave,
     afterLeaving: today.afterLeaving,

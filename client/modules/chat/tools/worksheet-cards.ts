@@ -1,4 +1,4 @@
-/** Worksheets that are homework on a day, as cards: the same for those who gave them and those who do them. */
+/** The cards of the worksheets that are homework on a day. Teachers and students see the same ones. */
 import './worksheets.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -16,7 +16,7 @@ import { coverColour, kindName, orientationOf, pictureOf, playerAddress } from '
 export const server = serviceOf(worksheetService);
 export type Sheet = Worksheet;
 
-/** The worksheet module is installed apart from the chat: what it has is read from its own scripts. */
+/** The address of the worksheet module. It is installed apart from the chat, which loads its list of worksheets from there. */
 export const module = '../tandrel/';
 const script = (name: string) =>
   new Promise<void>(done => {
@@ -26,13 +26,14 @@ const script = (name: string) =>
   });
 let catalogue: Promise<unknown> | undefined;
 export const loadCatalogue = () => (catalogue ??= Promise.all([script('wsdb'), script('drawing')]));
-/** Worksheets that came with a newer version of the module are looked up in that one. */
+/** Loads the module's list again when it lacks one of the worksheets: a newer version may be installed since. */
 async function withEntries(sheets: readonly Sheet[] | undefined) {
   if (!sheets || sheets.every(entryOf)) return sheets;
   catalogue = undefined;
   await loadCatalogue();
   return sheets;
 }
+/** What the worksheet module knows of a worksheet. Undefined when the installed version is older than the worksheet. */
 export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
 export const pictureFor = (sheet: { code: string }) => {
   const entry = entryOf(sheet);
@@ -46,7 +47,7 @@ export function play(sheet: Sheet) {
   tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), true);
 }
 
-/** The days of a month that have worksheets, and the cards of one of them. */
+/** The buttons for the days of a month that have worksheets, and the cards of the chosen day. `label` names a day. */
 export function createSheets(label: (day: string) => string) {
   const state = store({ place: '', days: [] as readonly string[], day: '' });
   const sheets = createRecords<Sheet>();
@@ -57,7 +58,7 @@ export function createSheets(label: (day: string) => string) {
       withEntries((await ask(server.worksheets({ day, group: place }), { cover: true }))?.worksheets),
     );
   }
-  /** Looks for news of the day on view; a list that could not be had stays as it was. */
+  /** Reads the worksheets of the day on view again. When the call fails, the list stays as it was. */
   function update() {
     const { day, place } = state;
     return sheets.read(async () =>
@@ -70,7 +71,7 @@ export function createSheets(label: (day: string) => string) {
   };
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
-  /** Neighbours under one heading share it. */
+  /** Puts worksheets that follow each other with the same subject and topic under one heading. */
   const groups = (rows: readonly Sheet[]) => {
     const all: { title: string; rows: Sheet[] }[] = [];
     for (const row of rows) {
