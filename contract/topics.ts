@@ -7,8 +7,8 @@ type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 
 export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
 /**
- * A notification on a phone whose app is closed. Strangers can read it on a locked phone: it says for whom the news are and
- * of what kind, but not what they say.
+ * A notification on a phone whose app is closed. Strangers can read it on a locked phone: it says for whom the news are
+ * and of what kind, but not what they say.
  */
 export interface Alert {
   account: string;
@@ -52,7 +52,7 @@ export function topicsOf(account: TopicAccount, prefix: string): string[] {
 }
 
 /** Some people of an institute: those of all branches or of one, the students of a class or section, or one account. */
-export type Group =
+export type Audience =
   | { organisation: number; who: 'everybody' | 'staff' | 'students' }
   | { branch: number; who: 'everybody' | 'staff' | 'students' }
   | { class: number }
@@ -60,7 +60,7 @@ export type Group =
   | { account: number };
 
 /** The topic to which exactly these people are subscribed. */
-export function topicOf(type: OrgType, group: Group): string {
+export function topicOf(type: OrgType, group: Audience): string {
   if ('account' in group) return `${type}D${group.account}`;
   if ('section' in group) return `${type}S${group.section}S`;
   if ('class' in group) return `${type}C${group.class}S`;

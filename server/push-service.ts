@@ -19,8 +19,8 @@ export interface Phone {
 }
 
 /**
- * The server's own keys. A browser gets the public one when it subscribes, and its push service then accepts only what is
- * signed with the private one.
+ * The server's own keys. A browser gets the public one when it subscribes, and its push service then accepts only what
+ * is signed with the private one.
  */
 let keys: { publicKey: string; privateKey: string } | undefined;
 function keyPair() {
@@ -33,7 +33,9 @@ export const pushKey = () => keyPair().publicKey;
 /** Push services ask for a contact, to whom they can turn when a server sends too much. */
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
-/** Signing is the slowest step of sending, so a signature is used for this long. Push services accept it for 12 hours. */
+/**
+ * Signing is the slowest step of sending, so a signature is used for this long. Push services accept it for 12 hours.
+ */
 const signatureLife = 6 * hour;
 const signatures = new Map<string, { headers: { Authorization: string }; made: number }>();
 function signatureFor(service: string) {
@@ -56,7 +58,9 @@ export function isPushService(address: string) {
 /** A push service keeps only the newest notification with the same topic, which has at most 32 letters. */
 const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
-/** The push services that failed the last time. The log has only the first failure of each, and not one for every phone. */
+/**
+ * The push services that failed the last time. The log has only the first failure of each, and not one for every phone.
+ */
 const failing = new Set<string>();
 /** Returns "gone" when the browser has ended its subscription, and "away" when another try may succeed. */
 export async function pushTo({ address, key, secret }: Phone, alert: Alert): Promise<'taken' | 'gone' | 'away'> {

@@ -8,7 +8,7 @@ import type { Alert } from '../contract/topics.ts';
 import type { Phone } from './push-service.ts';
 
 /** Decrypts a message as RFC 8291 describes it: a salt, the record size, the sender's key, and a single record. */
-function unseal(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
+function decrypt(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
   const salt = sealed.subarray(0, 16);
   const key = sealed.subarray(21, 86);
   const part = sealed.subarray(86);
@@ -45,14 +45,14 @@ export async function startPushService() {
       const key = own.generateKeys('base64url');
       const secret = randomBytes(16);
       const path = `/${phones.size}`;
-      const heard: Alert[] = [];
-      phones.set(path, { status, take: sealed => heard.push(JSON.parse(unseal(sealed, own, secret))) });
+      const received: Alert[] = [];
+      phones.set(path, { status, take: sealed => received.push(JSON.parse(decrypt(sealed, own, secret))) });
       const subscription: Phone = {
         address: `http://localhost:${port}${path}`,
         key,
         secret: secret.toString('base64url'),
       };
-      return { subscription, heard };
+      return { subscription, received };
     },
     end() {
       server.closeAllConnections();

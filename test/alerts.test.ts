@@ -6,8 +6,11 @@ import type { Alert } from '../contract/topics.ts';
 import { startPushService } from '../server/push-testing.ts';
 import { dayFrom, expect, Person, people, startServer, test } from './fixture.ts';
 
-/** A browser without windows shows no notifications: pages and worker keep them where both find them. */
-const screen = `(() => {
+/**
+ * A headless browser shows no notifications. With this script the pages and the service worker keep them in a cache
+ * that they share.
+ */
+const notificationsInCache = `(() => {
   const cache = caches.open('screen');
   const list = async () => (await (await cache).match('/screen'))?.json() ?? [];
   const keep = async all => (await cache).put('/screen', new Response(JSON.stringify(all)));
@@ -41,13 +44,13 @@ async function markAbsent(teacher: Person, pupil: string) {
   });
 }
 
-test('a phone in a pocket shows that there is a notice, and a tap opens it', async ({ browser }) => {
+test('a phone whose app is closed shows a notification of a notice, and a tap opens it', async ({ browser }) => {
   const service = await startPushService();
   const server = await startServer({ ORVELLIUM_PUSH_SERVICES: 'localhost' });
   const context = await browser.newContext();
   const nina = new Person(await context.newPage(), server);
-  const { subscription, heard } = service.phone();
-  // What a browser does by itself: its question, an address at its push service, and what it shows.
+  const { subscription, received } = service.phone();
+  // Replaces what the browser itself does: its question for permission, and the subscription at its push service.
   await context.addInitScript(({ address: endpoint, key: p256dh, secret: auth }) => {
     Object.defineProperty(Notification, 'permission', { get: () => localStorage.getItem('permission') ?? 'default' });
     Notification.requestPermission = async () => {
@@ -57,7 +60,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
     PushManager.prototype.subscribe = async () =>
       ({ toJSON: () => ({ endpoint, keys: { p256dh, auth } }) }) as unknown as PushSubscription;
   }, subscription);
-  await context.addInitScript(screen);
+  await context.addInitScript(notificationsInCache);
   await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const home = await nina.go('Erp');
@@ -74,8 +77,8 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
   const next = async () => {
-    await expect.poll(() => heard.length).toBe(1);
-    return heard.pop()!;
+    await expect.poll(() => received.length).toBe(1);
+    return received.pop()!;
   };
   const tell = async (text: string) => {
     await asha
@@ -92,7 +95,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
     await nina.page.goto('about:blank');
     await expect.poll(() => worker!.evaluate(`clients.matchAll().then(open => open.length)`)).toBe(0);
   };
-  await worker!.evaluate(screen);
+  await worker!.evaluate(notificationsInCache);
   const send = (event: string, content: string) =>
     worker!.evaluate<unknown>(`(async () => {
       const event = new Event('${event}');
@@ -103,11 +106,11 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
     })()`);
   const deliver = (alert: Alert) => send('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
 
-  // Who looks at the app needs no notification.
+  // There is no notification while the person has the app on view.
   await deliver(await tell('No school on Monday'));
   await expect(home.getByText('No school on Monday')).toBeVisible();
   expect(await shown()).toEqual([]);
-  // Nor does somebody who has seen it there since.
+  // The notification goes away once the person has seen the notice in the app.
   await close();
   await deliver(await tell('No school on Monday morning'));
   await expect.poll(shown).toEqual(['Nina Paul: Notice']);
@@ -116,7 +119,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   await nina.go('Erp');
   await expect.poll(shown).toEqual([]);
 
-  // The newer notice takes the place of the one before, and none that of an absence.
+  // The notification of a newer notice replaces that of the older one. The notification of an absence stays.
   await close();
   await markAbsent(ravi, 'Nina Paul');
   await deliver(await next());
@@ -130,7 +133,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
   await expect.poll(shown).toEqual([]);
 
-  // An app that is open behind others is led there from wherever it was left.
+  // While the app is open in the background, a tap on a notification leads to the notice from any screen.
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
@@ -141,7 +144,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   });
   await expect(home.getByText('No school on Thursday')).toBeVisible();
 
-  // Whoever has enough of it finds the way back where the accounts are.
+  // Notifications can be turned off on the screen with the accounts.
   await nina.go('Switch');
   const news = nina.page.getByRole('switch', { name: 'News while the app is closed' });
   await expect(news).toBeChecked();

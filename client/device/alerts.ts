@@ -3,13 +3,15 @@ import type { AlertPlace } from '../../contract/topics.ts';
 import { readOpenAccount } from './accounts.ts';
 import { storage } from './storage.ts';
 
-const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
+const isSupported = !WEB && 'PushManager' in window && 'Notification' in window;
 /** True on phones that have a push service only for apps on the home screen. */
-const needsHome = !WEB && !isThere && (navigator as { standalone?: boolean }).standalone === false;
+const needsHomeScreen = !WEB && !isSupported && (navigator as { standalone?: boolean }).standalone === false;
 /** The storage key of the person's answer to whether notifications are wanted: "yes" or "no". */
-const answered = 'alerts';
-/** The account and word of the notification that opened the app. It is read at once: the shell soon changes the address. */
-const tapped = location.hash.slice(1);
+const answerKey = 'alerts';
+/**
+ * The account and word of the notification that opened the app. It is read at once: the shell soon changes the address.
+ */
+const tappedNotification = location.hash.slice(1);
 
 async function subscribe() {
   const { account } = window.OVConfig;
@@ -47,52 +49,54 @@ async function clear(place?: AlertPlace) {
 }
 
 export const alerts = {
-  isThere,
-  needsHome,
-  toHome: 'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
+  isSupported,
+  needsHomeScreen,
+  homeScreenHint:
+    'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
   /** Whether to ask if notifications are wanted. Nobody who has answered is asked again. */
   get canAsk() {
-    return (needsHome || (isThere && Notification.permission !== 'denied')) && !storage.get(answered);
+    return (needsHomeScreen || (isSupported && Notification.permission !== 'denied')) && !storage.get(answerKey);
   },
   get areOn() {
-    return isThere && Notification.permission === 'granted' && storage.get(answered) === 'yes';
+    return isSupported && Notification.permission === 'granted' && storage.get(answerKey) === 'yes';
   },
   /**
-   * Turns notifications on or off, and returns whether that worked. Call it from a tap: otherwise the browser doesn't ask
-   * for its own permission.
+   * Turns notifications on or off, and returns whether that worked. Call it from a tap: otherwise the browser doesn't
+   * ask for its own permission.
    */
   async answer(wanted: boolean) {
-    storage.set(answered, 'no');
-    if (!isThere) return !wanted;
+    storage.set(answerKey, 'no');
+    if (!isSupported) return !wanted;
     if (!wanted) await unsubscribe();
     else if ((await Notification.requestPermission()) !== 'granted') return false;
     else {
       await subscribe();
-      storage.set(answered, 'yes');
+      storage.set(answerKey, 'yes');
     }
     return true;
   },
   /** Subscribes again after a start or a sign-in, if the person wants notifications. */
-  begin() {
+  subscribeAgain() {
     if (isSubscribed || !alerts.areOn) return;
     isSubscribed = true;
     void subscribe().catch(console.error);
   },
   /** Removes all notifications and the subscription when the person signs out. */
   async end() {
-    if (!isThere) return;
+    if (!isSupported) return;
     await clear();
     await unsubscribe();
   },
   /** Removes the open account's notifications for a module that is on view now. */
-  see(word: AlertPlace['word']) {
-    const account = isThere && !document.hidden && readOpenAccount()?.id;
+  removeSeen(word: AlertPlace['word']) {
+    const account = isSupported && !document.hidden && readOpenAccount()?.id;
     if (account) void clear({ account, word });
   },
   /** Calls the listener for each tapped notification, also for the one that has opened the app. */
   onTap(listener: (place: AlertPlace) => void) {
-    if (!isThere) return;
-    if (tapped) listener(Object.fromEntries(new URLSearchParams(tapped)) as unknown as AlertPlace);
+    if (!isSupported) return;
+    if (tappedNotification)
+      listener(Object.fromEntries(new URLSearchParams(tappedNotification)) as unknown as AlertPlace);
     navigator.serviceWorker.addEventListener('message', ({ data }) => listener(data));
   },
 };

@@ -1,4 +1,6 @@
-/** Push messages come through a stream from the server, which is opened for the topics that the device is subscribed to. */
+/**
+ * Push messages come through a stream from the server, which is opened for the topics that the device is subscribed to.
+ */
 import type { PushWord } from '../../contract/topics.ts';
 import * as keys from './keys.ts';
 import { storage } from './storage.ts';
@@ -12,18 +14,18 @@ const firstPauseMs = 3000;
 const longestPauseMs = 300_000;
 let pauseMs = firstPauseMs;
 /** Which side interrupted the stream. While it is set, messages may have been missed. */
-let missedBy: 'phone' | 'server' | undefined;
-let lookTimer: ReturnType<typeof setTimeout> | undefined;
+let interruptedBy: 'phone' | 'server' | undefined;
+let newsTimer: ReturnType<typeof setTimeout> | undefined;
 /**
  * After a restart of the server all phones connect in the same second. Each waits for a random part of this time before
  * it looks for news, so that they don't all ask at once.
  */
 const spreadMs = 25_000;
 window.addEventListener('offline', () => {
-  missedBy = 'phone';
+  interruptedBy = 'phone';
 });
 /** When a stream takes longer than this to open, the pages look for messages that they have missed meanwhile. */
-const promptMs = 500;
+const slowOpeningMs = 500;
 
 /** Opens a new stream for the topics of now. The timer makes one stream of several changes in a row. */
 function reopen() {
@@ -33,7 +35,7 @@ function reopen() {
 }
 function open() {
   clearTimeout(openTimer);
-  if (stream) missedBy ??= 'phone';
+  if (stream) interruptedBy ??= 'phone';
   const began = performance.now();
   stream?.close();
   stream = undefined;
@@ -46,7 +48,7 @@ function open() {
   );
   stream = opened;
   opened.onerror = () => {
-    missedBy ??= 'server';
+    interruptedBy ??= 'server';
     // The browser gives up after a reply that is no stream, such as a proxy's error page while the server restarts.
     if (opened.readyState === EventSource.CLOSED && opened === stream) {
       openTimer = setTimeout(open, pauseMs);
@@ -55,11 +57,11 @@ function open() {
   };
   opened.onopen = () => {
     // Messages that were sent while no stream was open are lost, so every module looks for news.
-    if (missedBy || performance.now() - began > promptMs) {
-      clearTimeout(lookTimer);
-      lookTimer = setTimeout(tellAll, missedBy === 'server' ? Math.random() * spreadMs : 0);
+    if (interruptedBy || performance.now() - began > slowOpeningMs) {
+      clearTimeout(newsTimer);
+      newsTimer = setTimeout(lookForNews, interruptedBy === 'server' ? Math.random() * spreadMs : 0);
     }
-    missedBy = undefined;
+    interruptedBy = undefined;
     pauseMs = firstPauseMs;
   };
   opened.onmessage = event => tell(event.data);
@@ -68,7 +70,7 @@ const tell = (word: PushWord) => {
   for (const listener of listeners) listener(word);
 };
 /** Makes all modules look for news: the community does so for the word "share", all others for "places". */
-function tellAll() {
+function lookForNews() {
   tell('share');
   tell('places');
 }
@@ -88,12 +90,16 @@ export const push = {
   },
 };
 
-/** A stream can die unnoticed while the phone is offline. A new one makes the modules look for what they have missed. */
+/**
+ * A stream can die unnoticed while the phone is offline. A new one makes the modules look for what they have missed.
+ */
 window.addEventListener('online', () => {
   if (stream) open();
 });
 
-/** After this long in the background a new stream is opened, because the old one can have died while the phone slept. */
+/**
+ * After this long in the background a new stream is opened, because the old one can have died while the phone slept.
+ */
 const napMs = 60_000;
 let hiddenSince = 0;
 document.addEventListener('visibilitychange', () => {

@@ -6,7 +6,9 @@ import { commonCodes } from '../../contract/codes.ts';
 import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
-/** Returns the texts by name and by the server's number. The type refuses a text whose name has no number in `codes`. */
+/**
+ * Returns the texts by name and by the server's number. The type refuses a text whose name has no number in `codes`.
+ */
 export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
   codes: Codes,
   texts: Texts & Record<Exclude<keyof Texts, keyof Codes>, never>,

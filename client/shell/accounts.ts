@@ -84,7 +84,9 @@ export async function followNumber(person: string) {
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
   if (!isDone)
-    showError(alerts.needsHome ? alerts.toHome : 'Please allow notifications in the settings of your browser.');
+    showError(
+      alerts.needsHomeScreen ? alerts.homeScreenHint : 'Please allow notifications in the settings of your browser.',
+    );
   redraw();
 }
 const alertSwitch = () => html`
@@ -111,7 +113,7 @@ export const accountList = () => {
         }
         <ul class="list">${repeat(accounts, account => account.id, accountRow)}</ul>
         ${all.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`}
-        ${alerts.isThere || alerts.needsHome ? alertSwitch() : ''}
+        ${alerts.isSupported || alerts.needsHomeScreen ? alertSwitch() : ''}
         ${footnote()}
       </div>
     </section>`;

@@ -186,7 +186,7 @@ export function focusPage() {
     if (checkMenu(name)) {
       tellPage(name, 'setFrameFocus');
       const word = modules.find(module => module.name === name)?.push?.word;
-      if (word) alerts.see(word);
+      if (word) alerts.removeSeen(word);
       if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
     }
   }

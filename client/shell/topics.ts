@@ -15,7 +15,7 @@ export function followAccounts(accounts: readonly Account[]) {
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
   storage.write(keys.accountTopics, topics);
-  alerts.begin();
+  alerts.subscribeAgain();
 }
 
 /** Unsubscribes at Log Out from all topics but the one of everybody. */
@@ -29,8 +29,8 @@ export function forgetTopics() {
   storage.remove(keys.accountTopics);
 }
 /**
- * Other pages of the same domain may have registered this browser with a push service. Without this call the next person at
- * the computer would get the messages of the person who has signed out.
+ * Other pages of the same domain may have registered this browser with a push service. Without this call the next
+ * person at the computer would get the messages of the person who has signed out.
  */
 function unsubscribeOtherPages(topics: readonly string[]) {
   window.setCookie('rmtopics', '1', 365);

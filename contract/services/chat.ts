@@ -133,13 +133,13 @@ const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'by
 export const longestHomework = 5000;
 
 /** A reply with fewer older messages than this has reached the beginning of the thread. */
-export const moreMessages = 20;
+export const leastOlderMessages = 20;
 /**
- * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody has
- * pasted. Only the newest message alone may be longer. If there are more than half as many letters, the reply may have left
- * out older messages.
+ * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody
+ * has pasted. Only the newest message alone may be longer. If there are more than half as many letters, the reply may
+ * have left out older messages.
  */
-export const openingSize = 200_000;
+export const mostOpeningLetters = 200_000;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
 const messages =

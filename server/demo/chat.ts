@@ -1,6 +1,8 @@
-/** Fills the chat of the demo institutes: groups of classes and of the staff at Greenfield School and Summit Classes. */
+/**
+ * Fills the chat of the demo institutes: groups of classes and of the staff at Greenfield School and Summit Classes.
+ */
 import { roles } from '../../contract/records.ts';
-import { takeTeachersAlong } from '../domain/chat-members.ts';
+import { copyTeachers } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
 import { momentAgo } from './past.ts';
@@ -26,8 +28,8 @@ const addTeachers = (group: number, branch: number, names: string) => {
 };
 
 /**
- * Adds a message for each line. "9 17:31 Ravi>Meera: Without one, please." is what Ravi wrote to Meera nine school days ago.
- * Without ">Meera" it is for the whole group.
+ * Adds a message for each line. "9 17:31 Ravi>Meera: Without one, please." is what Ravi wrote to Meera nine school days
+ * ago. Without ">Meera" it is for the whole group.
  */
 function talk(group: number, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
@@ -64,7 +66,7 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
      where r.branch = ? and y.starts > r.starts`,
     main,
   )!;
-  takeTeachersAlong(running, next);
+  copyTeachers(running, next);
 
   const physics = groupNamed(summit, 'Science 11 Morning');
   store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);

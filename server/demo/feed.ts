@@ -1,7 +1,7 @@
 /** What the demo institutes told their people in the last weeks, and their calendars, absences and drive. */
 import { withLetter } from '../../contract/days.ts';
 import { type OrgType, roles } from '../../contract/records.ts';
-import type { Group } from '../../contract/topics.ts';
+import type { Audience } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionRegister, takeAttendance } from '../domain/attendance.ts';
 import { addEntry, type Entry } from '../domain/calendar.ts';
@@ -10,7 +10,7 @@ import { plusDays, today } from '../domain/clock.ts';
 import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { lessonRegister } from '../domain/lesson-attendance.ts';
-import { tellOfTries } from '../domain/news.ts';
+import { tellOfLockedPin } from '../domain/news.ts';
 import type { Member } from '../domain/people.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
@@ -32,7 +32,7 @@ const accountOf = (branch: number, name: string) =>
  * Lines as "school days ago hour:minute audience | kind | text | file"; "{3}" is the third one after that, "\\n" a new line. The
  * file holds the same text.
  */
-function tell(type: OrgType, author: number, groups: Record<string, Group>, lines: string) {
+function tell(type: OrgType, author: number, groups: Record<string, Audience>, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [head = '', kind = '', told = '', file] = line.trim().split(' | ');
     const [, days, clock = '', audience = ''] = /^(\d+) (\S+) (\w+)$/.exec(head)!;
@@ -85,7 +85,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   const lena = accountOf(summit, 'Lena');
   doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
   doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
-  doInThePast(15, '08:20', () => tellOfTries('9000000008'));
+  doInThePast(15, '08:20', () => tellOfLockedPin('9000000008'));
   fillDrive(main, section.class, teacher);
 }
 

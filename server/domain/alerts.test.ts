@@ -26,20 +26,23 @@ async function until(isTrue: () => boolean) {
   for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
   assert.ok(isTrue());
 }
-/** A phone on which somebody is signed in and has allowed it. */
+/**
+ * Signs a person in on a new phone that shows notifications. The returned function waits for notifications with exactly
+ * these texts.
+ */
 function phoneOf(who: ActingPerson, status?: number) {
-  const { subscription, heard } = service.phone(status);
+  const { subscription, received } = service.phone(status);
   assert.ok(addPhone(session(who), subscription));
   return async (...texts: string[]) => {
-    await until(() => heard.length >= texts.length);
-    const all = heard.splice(0).map(({ title, text }) => `${title}, ${text}`);
+    await until(() => received.length >= texts.length);
+    const all = received.splice(0).map(({ title, text }) => `${title}, ${text}`);
     assert.deepEqual(all.sort(), texts);
   };
 }
-const phones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
+const countPhones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
 const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
-test('a closed phone hears whom news concern and of what kind, and nothing once it is signed out', async () => {
+test('a notification says whom the news concern and of what kind they are, and none comes after signing out', async () => {
   const asha = actAs('9000000001');
   const ravi = actAs('9000000002', ({ type }) => type === 'S');
   const meera = actAs('9000000003');
@@ -73,13 +76,13 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
   await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
   store.run('delete from account where id = ?', elsewhere);
 
-  // With a new PIN every other phone of the number is signed out.
+  // This happens when somebody sets a new PIN: all other phones of the number are signed out.
   endOtherSessions('9000000003', session(actAs('9000000003')).hash);
   endSession(session(ravi));
-  assert.equal(phones(), 1);
+  assert.equal(countPhones(), 1);
 });
 
-test('a push service that is slow, away or knows a phone no more holds up nobody', async () => {
+test('a push service that is slow, fails or has forgotten a phone holds up no other notification', async () => {
   const asha = actAs('9000000001');
   const meera = actAs('9000000003');
   const nina = actAs('9000000008');
@@ -87,17 +90,17 @@ test('a push service that is slow, away or knows a phone no more holds up nobody
   phoneOf(actAs('9000000003'), 503);
   phoneOf(actAs('9000000003'), 410);
   const ninaHears = phoneOf(nina);
-  const before = phones();
+  const before = countPhones();
   await asha.service(noticeService).addNotice({ ...notice, text: 'No school on Monday' });
   await ninaHears('Nina Paul, Notice');
-  await until(() => phones() === before - 1);
+  await until(() => countPhones() === before - 1);
 });
 
-test('nobody has news sent to more phones than people have, nor by the password of one of a family', () => {
-  const before = phones();
+test('a number has notifications on 20 phones at most, and none in the portal', () => {
+  const before = countPhones();
   const kiran = actAs('9000000003');
   for (let n = 0; n < 25; n++) phoneOf(actAs('9000000061'));
-  assert.equal(phones(), before + 20);
+  assert.equal(countPhones(), before + 20);
   const { subscription } = service.phone();
   assert.equal(addPhone(session(kiran), { ...subscription, key: 'A'.repeat(87) }), false);
   store.run(
@@ -108,7 +111,7 @@ test('nobody has news sent to more phones than people have, nor by the password 
   assert.equal(addPhone(session(kiran), subscription), false);
 });
 
-test('a page can lead the server to push services alone', () => {
+test('the server refuses addresses that belong to no push service', () => {
   const { subscription } = service.phone();
   for (const address of ['https://10.0.0.1/', 'http://push.apple.com/', 'https://notlocalhost/', 'file:///etc', ''])
     assert.equal(addPhone(session(actAs('9000000003')), { ...subscription, address }), false);

@@ -1,10 +1,10 @@
 /**
- * Sends notifications to phones whose app is closed. Those that wait here are lost when the process ends, but their news are
- * not: the app shows them as soon as it is opened.
+ * Sends notifications to phones whose app is closed. Those that wait here are lost when the process ends, but their
+ * news are not: the app shows them as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
 import { roles } from '../../contract/records.ts';
-import { type Alert, type Group, tagOf } from '../../contract/topics.ts';
+import { type Alert, type Audience, tagOf } from '../../contract/topics.ts';
 import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
 import { store } from '../store/store.ts';
@@ -18,7 +18,7 @@ import { isOfPortal, isSignedInSql, type Session, sessionLife } from './signin.t
 /** Only this many phones of one number get notifications. More would hold up the notifications of everybody else. */
 const mostPhones = 20;
 /** Whether notifications can be encrypted with this key. */
-function isKey(key: string) {
+function isValidKey(key: string) {
   try {
     return !!ECDH.convertKey(key, 'prime256v1', 'base64url');
   } catch {
@@ -28,12 +28,12 @@ function isKey(key: string) {
 
 /**
  * Has notifications sent to the phone of this session, for as long as its person is signed in. Returns false when the
- * address or the keys are not valid, and for the portal: its password is for one person, but the notifications would be for
- * everybody who shares the number.
+ * address or the keys are not valid, and for the portal: its password is for one person, but the notifications would be
+ * for everybody who shares the number.
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
   const { hash, phone } = session;
-  if (!isPushService(address) || !isKey(key) || !/^[\w-]{22}$/.test(secret) || isOfPortal(session)) return false;
+  if (!isPushService(address) || !isValidKey(key) || !/^[\w-]{22}$/.test(secret) || isOfPortal(session)) return false;
   store.transaction(() => {
     // The phone's last person may have signed out without a network, so that the server still has that entry.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
@@ -74,7 +74,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
 export const alertPhones = (
   word: Alert['word'],
   text: string,
-  audience: readonly Group[],
+  audience: readonly Audience[],
   { cause = 0, about }: { cause?: number; about?: string } = {},
 ) =>
   store.afterCommit(() =>
@@ -84,7 +84,7 @@ export const alertPhones = (
         for (const { session, account, title } of phonesOf(audience.flatMap(accountsIn), cause)) {
           const alert = { account: String(account), word, title, text, about, time: now() };
           const news = { session, alert, tries: 0 };
-          newest.set(placeOf(news), news);
+          newest.set(replacementKey(news), news);
           queue.push(news);
         }
         sendNext();
@@ -100,22 +100,22 @@ interface Waiting {
   tries: number;
 }
 /** On a phone a newer notification replaces the older one with the same tag. */
-const placeOf = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
+const replacementKey = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
 /** The newest notification for each phone and tag. Older ones that still wait are not sent. */
 const newest = new Map<string, Waiting>();
 const queue: Waiting[] = [];
 
 const mostAtOnce = 20;
-let underWay = 0;
+let numberBeingSent = 0;
 function sendNext() {
-  while (queue.length && underWay < mostAtOnce) {
+  while (queue.length && numberBeingSent < mostAtOnce) {
     const news = queue.shift()!;
-    if (newest.get(placeOf(news)) !== news) continue;
-    underWay++;
+    if (newest.get(replacementKey(news)) !== news) continue;
+    numberBeingSent++;
     void send(news)
       .catch(error => log('failed', { where: 'alerts', error }))
       .finally(() => {
-        underWay--;
+        numberBeingSent--;
         sendNext();
       });
   }
@@ -136,6 +136,6 @@ async function send(news: Waiting) {
     setTimeout(retry, pause * minute).unref();
     return;
   }
-  if (newest.get(placeOf(news)) === news) newest.delete(placeOf(news));
+  if (newest.get(replacementKey(news)) === news) newest.delete(replacementKey(news));
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);
 }

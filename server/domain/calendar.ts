@@ -2,13 +2,13 @@
 import { daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { CalendarEntry } from '../../contract/services/feed.ts';
-import { type Group, topicOf } from '../../contract/topics.ts';
+import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { today } from './clock.ts';
 import { addFeedItem } from './feed.ts';
-import { reach, sendSms } from './messages.ts';
+import { contactsOf, sendSms } from './messages.ts';
 import { notify } from './push.ts';
 
 export interface Entry {
@@ -54,7 +54,7 @@ export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   );
 
 const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working day' } as const;
-const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group =>
+const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Audience =>
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
 const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
@@ -89,7 +89,7 @@ export const removeEntry = (caller: Caller, entry: StoredEntry) =>
 
 export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined {
   const { name } = store.one<{ name: string }>('select name from organisation where id = ?', caller.organisation)!;
-  const numbers = reach(audienceOf(caller, entry)).map(({ phone }) => phone);
+  const numbers = contactsOf(audienceOf(caller, entry)).map(({ phone }) => phone);
   return sendSms(caller.branch, numbers, `${name}: ${entryText(entry)}`);
 }
 

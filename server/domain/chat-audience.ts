@@ -1,6 +1,6 @@
 /** Finds out who has to hear of a message in a group of the chat, and tells their devices. */
 import { roles } from '../../contract/records.ts';
-import { type Group as Audience, topicOf } from '../../contract/topics.ts';
+import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { alertPhones } from './alerts.ts';
@@ -9,7 +9,9 @@ import { membersOf } from './chat-members.ts';
 import { notify } from './push.ts';
 import { isStudent } from './roles.ts';
 
-/** The students of a group. A class without sections can have students in other branches, so its students are listed. */
+/**
+ * The students of a group. A class without sections can have students in other branches, so its students are listed.
+ */
 export function studentAudience(group: Group): Audience[] {
   if (group.section) return [{ section: group.section }];
   return membersOf(group)

@@ -23,21 +23,21 @@ export interface Member {
   section: number | null;
 }
 /** Includes the students who have moved on to the class of another year: their marks are still entered in this one. */
-const everListedSql = '(select * from enrolment where ended = 0)';
+const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 /** Whether the account `a` belongs to a group. `e` is its enrolment in the group's class, if it has one. */
 const belongsSql = (group: Group) =>
   isOfClass(group)
-    ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isListedSql})`
+    ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isEnrolledSql})`
     : isStaffSql('a');
 const isStudentSql = `a.role = '${roles.student}'`;
-const isListedSql = `(${isStudentSql} and e.id is not null)`;
+const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
 /** `listedSql` is the table of enrolments that count. With `account` only this member is read. */
-const readMembers = (group: Group, listedSql: string, account?: string) =>
+const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
        y.id session, y.starts, y.ends, e.class, e.section
      from account a join person p on p.id = a.person
-       left join ${listedSql} e on e.account = a.id and e.class = :class and e.section is :section
+       left join ${enrolmentsSql} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session y on y.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${belongsSql(group)}
        ${account === undefined ? '' : 'and a.id = :account'}
@@ -54,7 +54,7 @@ const readMembers = (group: Group, listedSql: string, account?: string) =>
 export const membersOf = (group: Group, account?: string) => readMembers(group, 'belongs', account);
 /** The students of a class, by name. */
 export const studentsOf = (group: Group): Named[] =>
-  readMembers(group, everListedSql)
+  readMembers(group, enrolmentsOfAllYearsSql)
     .filter(isStudent)
     .map(({ account, first_name, last_name, phone }) => ({
       id: account,
@@ -65,17 +65,22 @@ export const teaches = (caller: Caller, student: number, classId: number) =>
   placesOfPupil(student, classId).some(place => {
     const group = classGroupOf(caller, place);
     // The student may be in another branch: a class without sections can have students in several.
-    return !!group && readMembers(group, everListedSql, String(student)).length > 0;
+    return !!group && readMembers(group, enrolmentsOfAllYearsSql, String(student)).length > 0;
   });
 
 interface Colleague {
   person: number;
   first_name: string | null;
   last_name: string | null;
-  /** The id in `chat_member`. Null for people who are not in the group, 0 for those who are in it as the batch's teachers. */
+  /**
+   * The id in `chat_member`. Null for people who are not in the group, 0 for those who are in it as the batch's
+   * teachers.
+   */
   membership: number | null;
 }
-/** The staff of a group's branch. Administrators are left out: they belong to every group, so nobody has to add them. */
+/**
+ * The staff of a group's branch. Administrators are left out: they belong to every group, so nobody has to add them.
+ */
 export const colleaguesOf = ({ id, branch, section }: Group) =>
   store.all<Colleague>(
     `select a.person, p.first_name, p.last_name,
@@ -87,14 +92,16 @@ export const colleaguesOf = ({ id, branch, section }: Group) =>
     { id, branch, section },
   );
 /** The account that a person of the staff has in the branch of a group. */
-export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
+export const accountOfColleague = ({ branch }: Group, person: string | undefined) =>
   store.one<{ id: number }>(
     `select a.id from account a where a.person = ? and a.branch = ? and a.active = 1 and ${isColleagueSql('a')}`,
     person,
     branch,
   )?.id;
 
-/** Adds an account to a group and returns the id of the membership. An account that is a member already keeps its id. */
+/**
+ * Adds an account to a group and returns the id of the membership. An account that is a member already keeps its id.
+ */
 export function addMember({ id }: Group, account: number) {
   store.addIfMissing('chat_member', { chat_group: id, account });
   const member = store.one<{ id: number }>(
@@ -129,7 +136,7 @@ export const teachersOf = (group: number) =>
     )
     .map(({ name }) => name);
 /** Copies the teachers of each class and section to the one with the same name in another academic session. */
-export const takeTeachersAlong = (from: number, to: number) =>
+export const copyTeachers = (from: number, to: number) =>
   store.run(
     `insert into chat_member(chat_group, account)
      select n.id, m.account from class c join chat_group g on g.class = c.id left join section s on s.id = g.section

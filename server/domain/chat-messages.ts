@@ -66,7 +66,10 @@ export interface Draft {
   device: string;
   localId: string | null;
 }
-/** Stores a message and returns its id. A message that the sender's device sends again, by its local id, is not stored twice. */
+/**
+ * Stores a message and returns its id. A message that the sender's device sends again, by its local id, is not stored
+ * twice.
+ */
 export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
   const known =
     localId &&

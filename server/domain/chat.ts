@@ -26,7 +26,10 @@ export const isOfClass = ({ kind }: Group) => kind === kindLetters.class;
 const sixthClass = masterClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
-/** The name of a group from another year has the year in it, "7 B (2026-27)", because this year's class has the same name. */
+/**
+ * The name of a group from another year has the year in it, "7 B (2026-27)", because this year's class has the same
+ * name.
+ */
 const groupsSql = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
     coalesce(g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || y.name || ')', ''), 'Staff') name
@@ -55,8 +58,8 @@ const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ 
 const isOfThisYearSql = 'y.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
 /**
- * The groups of other years that administrators see: those of the next year, which they prepare, and those of earlier years
- * whose students still have to be promoted.
+ * The groups of other years that administrators see: those of the next year, which they prepare, and those of earlier
+ * years whose students still have to be promoted.
  */
 const administratorSeesSql = `(y.starts > ${thisYearStartsSql}
   or exists (select 1 from (${leftBehindSql}) l where l.class = g.class and l.section is g.section))`;

@@ -3,7 +3,7 @@ import { type Attachment, toNameAndSize } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
-import { type Group, topicOf } from '../../contract/topics.ts';
+import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
@@ -159,7 +159,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Se
   notify(topics, 'summary');
   return id;
 }
-function audienceOf(caller: Caller, folder: Folder): Group[] {
+function audienceOf(caller: Caller, folder: Folder): Audience[] {
   const { branch } = caller;
   if (folder.access === 'classes') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
   if (folder.access === 'owner') return [];

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { balanceOf, owedSql } from './fees.ts';
-import { reachAccounts, sendEach } from './messages.ts';
+import { contactsOfAccounts, sendSeveral } from './messages.ts';
 import { instituteOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
@@ -62,7 +62,7 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
     const reminders = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       if (balance <= 0) return [];
-      const [person] = reachAccounts([id]);
+      const [person] = contactsOfAccounts([id]);
       const { name } = store.one<{ name: string | null }>(
         'select first_name name from person p join account a on a.person = p.id where a.id = ?',
         id,
@@ -71,7 +71,7 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
       return [{ id, numbers: [person!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
     });
     if (!reminders.length) return nobodyChosen;
-    const refusal = bySms ? sendEach(branch, reminders) : undefined;
+    const refusal = bySms ? sendSeveral(branch, reminders) : undefined;
     if (refusal) return refusal;
     for (const { id, text } of reminders) tellPeople('Outstanding Fees', [id], { text });
     return undefined;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Group } from '../../contract/topics.ts';
+import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { addFeedItem, feedAfter } from './feed.ts';
@@ -15,13 +15,13 @@ const people = {
   elsewhere: { ...somebody, account: 5, role: 'S', branch: 3, class: 17, section: 18 },
   stranger: { ...somebody, account: 6, role: 'S', organisation: 10, branch: 20, class: 70, section: 80 },
 } as unknown as Record<string, Caller>;
-const add = (audience: Group[], record?: number) =>
+const add = (audience: Audience[], record?: number) =>
   addFeedItem({ type: 'S', kind: 'Notice', record, text: '', audience });
 const readers = (item: number) =>
   Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
 
 test('an item is for its audience and for nobody else', () => {
-  const cases: [Group[], string][] = [
+  const cases: [Audience[], string][] = [
     [[{ organisation: 1, who: 'everybody' }], 'admin teacher student neighbour elsewhere'],
     [[{ organisation: 1, who: 'students' }], 'student neighbour elsewhere'],
     [[{ branch: 2, who: 'everybody' }], 'admin teacher student neighbour'],

@@ -2,7 +2,7 @@
 import { type Attachment, readStoredList, toFeedList, toStoredList } from '../../contract/attachments.ts';
 import type { OrgType } from '../../contract/records.ts';
 import { type FeedItem, newsTitle } from '../../contract/services/feed.ts';
-import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
+import { type Audience, topicOf, topicsOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { alertPhones } from './alerts.ts';
@@ -27,7 +27,7 @@ export interface NewFeedItem {
   /** The branch from which it goes by mail too. */
   mailedFrom?: number | undefined;
   files?: readonly Attachment[] | undefined;
-  audience: readonly Group[];
+  audience: readonly Audience[];
   time?: number;
 }
 

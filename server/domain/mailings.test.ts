@@ -14,7 +14,7 @@ before(openDemo);
 const meera = 'meera.das@example.org';
 const file = 'f'.repeat(32);
 
-test('a notice goes once to each proved address of its audience, and nobody is flooded', async () => {
+test('a notice is mailed once to each confirmed address of its audience, and nobody gets too many mails', async () => {
   const asha = actAs('9000000001');
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
@@ -52,7 +52,7 @@ test('a notice goes once to each proved address of its audience, and nobody is f
   settings.deployment.trial = null;
 });
 
-test('an address is good for all children of its number, until it is taken back', async () => {
+test('the mail address of a number is used for all its children, until one of them removes it', async () => {
   setClock(now() + 3_600_000);
   const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
   const { id, branch } = child('Kiran').account;

@@ -1,12 +1,12 @@
 /**
- * Sends items of the feed by mail too, to everybody in their audience who has confirmed a mail address. That happens in the
- * background and in portions, so that other messages don't wait behind the mails to a whole school.
+ * Sends items of the feed by mail too, to everybody in their audience who has confirmed a mail address. That happens in
+ * the background and in portions, so that other messages don't wait behind the mails to a whole school.
  */
 import { readStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
 import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
-import type { Group } from '../../contract/topics.ts';
+import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { mayOpenSql } from './accounts.ts';
 import { mayMail, waitForTurn } from './budget.ts';
@@ -16,13 +16,13 @@ import { accountsIn } from './places.ts';
 import { isTrialBranch } from './signin.ts';
 
 /** The number of mails in a portion. */
-const portion = 100;
+const portionSize = 100;
 
 /**
- * Has an item of the feed sent by mail. When a newer item replaces it in the feed, the mailing is deleted with it, and the
- * remaining mails are not sent.
+ * Has an item of the feed sent by mail. When a newer item replaces it in the feed, the mailing is deleted with it, and
+ * the remaining mails are not sent.
  */
-export function mailItem(item: number, branch: number, audience: readonly Group[]) {
+export function mailItem(item: number, branch: number, audience: readonly Audience[]) {
   if (!canSend('mail') || isTrialBranch(branch)) return;
   store.addWithoutId('mailing', { item, branch, audience: JSON.stringify(audience) });
 }
@@ -61,12 +61,12 @@ function mailPortion(item: number) {
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and a.role <> '${roles.hidden}' and ${mayOpenSql}
        and f.address = coalesce(lower(d.mail), f.address)
-       and f.address > :reached group by f.address order by f.address limit ${portion}`,
-    { accounts: JSON.stringify((JSON.parse(audience) as Group[]).flatMap(accountsIn)), reached },
+       and f.address > :reached group by f.address order by f.address limit ${portionSize}`,
+    { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );
-  const letter = letterOf(mailing);
+  const letter = letterWriter(mailing);
   for (const { address, names } of people) if (mayMail(branch, address)) sendOut(address, 'mail', letter(names));
-  if (people.length < portion) store.run('delete from mailing where item = ?', item);
+  if (people.length < portionSize) store.run('delete from mailing where item = ?', item);
   else store.change('mailing', { item }, { reached: people.at(-1)!.address });
 }
 
@@ -90,7 +90,7 @@ function textOf(kind: string, text: string) {
  * Returns a function that writes the mail to one address. It takes the names of the people with this address as JSON: a
  * family can have one address for all its children.
  */
-function letterOf({ branch, title, text, files }: Mailing) {
+function letterWriter({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);
   const links = readStoredList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
   const parts = [

@@ -5,16 +5,16 @@ import { peopleService, placeService } from '../../contract/services/people.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
-import { reach, sendSms } from './messages.ts';
+import { contactsOf, sendSms } from './messages.ts';
 import { readOutbox } from './outbox.ts';
 
 before(openDemo);
-const left = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
+const smsLeft = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
 const track = () => store.one<object>('select text, used, balance from sms where branch = 1 order by id desc limit 1');
 
-test('an SMS goes to each number once, is paid for and stands in the track', () => {
-  const before = left();
-  const numbers = reach({
+test('an SMS goes to each number once, is paid for and is listed in the SMS track', () => {
+  const before = smsLeft();
+  const numbers = contactsOf({
     section: store.one<{ id: number }>(
       "select section id from enrolment e join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000003' and section is not null",
     )!.id,
@@ -28,11 +28,11 @@ test('an SMS goes to each number once, is paid for and stands in the track', () 
       .sort(),
     [...new Set(numbers)].sort(),
   );
-  assert.equal(left(), before - new Set(numbers).size);
-  assert.deepEqual(track(), { text: 'Bring a hat', used: new Set(numbers).size, balance: left() });
+  assert.equal(smsLeft(), before - new Set(numbers).size);
+  assert.deepEqual(track(), { text: 'Bring a hat', used: new Set(numbers).size, balance: smsLeft() });
 });
 
-test('what the balance does not cover is refused as a whole', () => {
+test('an SMS to more numbers than the balance covers is sent to none of them', () => {
   store.run('update branch set sms_left = 1 where id = 1');
   assert.equal(sendSms(1, ['9000000003', '9000000008'], 'Too many')?.errorCode, 2000);
   assert.equal(sendSms(1, ['9000000003', '9000000003'], 'The last'), undefined);
@@ -45,7 +45,7 @@ test('what the balance does not cover is refused as a whole', () => {
   assert.deepEqual(track(), { text: 'The last', used: 1, balance: 0 });
 });
 
-test('whoever tries the app sends nothing to people outside', async () => {
+test('the trial account can send nothing to people outside the app', async () => {
   settings.deployment.trial = { number: '9000000001', code: '4321' };
   const sent = readOutbox();
   store.run('delete from visit');

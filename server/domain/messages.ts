@@ -1,12 +1,12 @@
 /**
- * Sends SMS and mails from a branch. An SMS goes to each number once, is paid from the branch's balance and is listed in its
- * SMS track. When the balance is too low for all the numbers, the SMS is sent to none of them.
+ * Sends SMS and mails from a branch. An SMS goes to each number once, is paid from the branch's balance and is listed
+ * in its SMS track. When the balance is too low for all the numbers, the SMS is sent to none of them.
  */
 import { activityCodes } from '../../contract/codes.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import { roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
-import type { Group } from '../../contract/topics.ts';
+import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { noLastDay, now } from './clock.ts';
@@ -25,9 +25,9 @@ interface Letter {
 }
 /** Sends an SMS. Returns the reason when nothing was sent, and undefined when everything was. */
 export const sendSms = (branch: number, numbers: Iterable<string>, text: string) =>
-  sendEach(branch, [{ numbers, text }]);
+  sendSeveral(branch, [{ numbers, text }]);
 /** Sends several texts, each to its own numbers. Either all of them are sent or none. */
-export function sendEach(branch: number, letters: readonly Letter[]): Refusal | undefined {
+export function sendSeveral(branch: number, letters: readonly Letter[]): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
   const all = letters.map(({ numbers, text }) => ({
     text,
@@ -56,14 +56,14 @@ export function sendMail(branch: number, addresses: Iterable<string>, text: stri
   return undefined;
 }
 
-export interface Reached {
+export interface Contact {
   phone: string;
   /** Null for people who have given no mail address. */
   mail: string | null;
 }
 /** The number and mail address of each account. People who share a number have an entry each. */
-export const reachAccounts = (accounts: readonly number[]) =>
-  store.all<Reached>(
+export const contactsOfAccounts = (accounts: readonly number[]) =>
+  store.all<Contact>(
     `select p.phone, coalesce(d.mail, (select max(address) from recovery where phone = p.phone and address like '%@%')) mail
      from account a join person p on p.id = a.person
        left join details d on d.account = a.id where a.id in (select cast(value as integer) from json_each(?))`,
@@ -71,28 +71,28 @@ export const reachAccounts = (accounts: readonly number[]) =>
   );
 
 /** False for coaching students who have left all their batches, or whose batches have ended. */
-const isTaught = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
+const isTaughtSql = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section
     where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
-const who = {
+const audienceSql = {
   everybody: `role <> '${roles.hidden}'`,
   staff: isStaffSql('account'),
   students: `role = '${roles.student}'`,
 };
 /** The condition for the accounts of a group, and the value for its placeholder. */
-function conditionFor(group: Exclude<Group, { account: number }>): [sql: string, value: number] {
+function conditionFor(group: Exclude<Audience, { account: number }>): [sql: string, value: number] {
   if ('section' in group) return ['id in (select account from belongs where section = ?)', group.section];
   if ('class' in group) return ['id in (select account from belongs where class = ?)', group.class];
-  const isAddressed = `${who[group.who]} and ${isTaught}`;
+  const isAddressed = `${audienceSql[group.who]} and ${isTaughtSql}`;
   if ('branch' in group) return [`branch = ? and ${isAddressed}`, group.branch];
   return [`branch in (select id from branch where organisation = ?) and ${isAddressed}`, group.organisation];
 }
 /** The people who also get a feed item for the group, but without students who have left. */
-export function reach(group: Group): Reached[] {
-  if ('account' in group) return reachAccounts([group.account]);
+export function contactsOf(group: Audience): Contact[] {
+  if ('account' in group) return contactsOfAccounts([group.account]);
   const [condition, value] = conditionFor(group);
   const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${condition}`, value);
-  return reachAccounts(accounts.map(({ id }) => id));
+  return contactsOfAccounts(accounts.map(({ id }) => id));
 }
 
 interface SentSms {

@@ -3,7 +3,7 @@
  * and lets the phones of the people concerned load their places again.
  */
 import type { OrgType } from '../../contract/records.ts';
-import { type Group, topicOf } from '../../contract/topics.ts';
+import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { waitForTurn } from './budget.ts';
@@ -12,7 +12,7 @@ import { reapplyFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
 import { notify } from './push.ts';
 
-const tellPhones = (type: OrgType, groups: readonly Group[]) =>
+const tellPhones = (type: OrgType, groups: readonly Audience[]) =>
   notify(
     groups.map(group => topicOf(type, group)),
     'places',

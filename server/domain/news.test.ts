@@ -16,7 +16,7 @@ import { addFeedItem } from './feed.ts';
 import { charge, chargeForClass, openCharges, removeCharge } from './fees.ts';
 import { applyInstitute } from './institutes.ts';
 import { mailFeed } from './mailings.ts';
-import { tellOfTries } from './news.ts';
+import { tellOfLockedPin } from './news.ts';
 import { openPayment, takePayment } from './payments.ts';
 import type { Member } from './people.ts';
 import { opaque } from './secrets.ts';
@@ -31,7 +31,7 @@ const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran'
 const nina = () => actAs('9000000008');
 const idOf = (who: ReturnType<typeof actAs>) => Number(who.account.id);
 
-/** Everybody who finds something new in the feed, with what it is: "Leave: Asha Ravi". */
+/** Runs `happens` and returns each new item of the feed with its readers: "Leave: Asha Ravi". */
 async function told(happens: () => unknown) {
   const { mark } = store.one<{ mark: number }>('select coalesce(max(id), 0) mark from feed_item')!;
   await happens();
@@ -48,7 +48,7 @@ async function told(happens: () => unknown) {
     });
 }
 
-test('what happens is told once, to those whom it concerns', async () => {
+test('each event is told once, and only to the people whom it concerns', async () => {
   const main = Number(asha().account.branch);
   const office = { branch: main, account: idOf(asha()), name: 'Asha Rao' } as Caller;
   const member = { id: idOf(meera()) } as Member;
@@ -79,44 +79,44 @@ test('what happens is told once, to those whom it concerns', async () => {
 
   const cases: [string, () => unknown, ...string[]][] = [
     ['results are withdrawn', () => publishResults(exam(), false), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
-    ['and published', () => publishResults(exam(), true), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
-    ['again', () => publishResults(exam(), true)],
+    ['results are published', () => publishResults(exam(), true), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
+    ['results are published a second time', () => publishResults(exam(), true)],
     [
-      'a document',
+      'a document is added',
       () => addDocument(office, member, { id: 'f1', size: 10 } as never, 'Marks.pdf', 'marksheet'),
       'Document: Meera',
     ],
     [
-      'of somebody else',
+      'a document is removed',
       () => removeDocument(office, { file: 'f1', account: member.id, name: 'Marks.pdf' }),
       'Document: Meera',
     ],
-    ['a charge', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
-    ['taken back', () => removeCharge(wrongFee()), 'Unbilled Transaction: Meera'],
+    ['a student is charged', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
+    ['the charge is taken back', () => removeCharge(wrongFee()), 'Unbilled Transaction: Meera'],
     [
-      'a class',
+      'students of a class are charged',
       () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year'),
       'Unbilled Transaction: Kiran Meera',
     ],
-    ['charged already', () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year')],
+    ['the same students are charged again', () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year')],
     [
-      'leave',
+      'a student applies for leave',
       () => nina().service(leaveService).addLeave({ from: today(), to: today(), reason: 'Fever' }),
       'Leave: Asha Ravi',
     ],
-    ['a suggestion', suggest, 'Suggestion Box: Asha'],
-    ['rights', () => rights('@@mnMnu_24@mChat'), 'Access: Ravi'],
-    ['the same rights', () => rights('@@mnMnu_24@mChat')],
-    ['a suggestion to who reads them now', suggest, 'Suggestion Box: Asha Ravi'],
+    ['a student makes a suggestion', suggest, 'Suggestion Box: Asha'],
+    ['a colleague gets other rights', () => rights('@@mnMnu_24@mChat'), 'Access: Ravi'],
+    ['the colleague gets the same rights again', () => rights('@@mnMnu_24@mChat')],
+    ['a suggestion comes after the colleague got the right to read them', suggest, 'Suggestion Box: Asha Ravi'],
     [
-      'wrong PINs',
+      'a wrong PIN is entered four times',
       async () => {
         for (const pin of ['1', '2', '3', '4']) await enter(pin);
       },
     ],
-    ['the last one', () => enter('5'), 'Failed Login Attempt: Nina'],
-    ['one more', () => enter('6')],
-    ['term exams withdrawn', () => applyInstitute(withoutResults)],
+    ['a fifth wrong PIN locks the account', () => enter('5'), 'Failed Login Attempt: Nina'],
+    ['a sixth wrong PIN is entered', () => enter('6')],
+    ['the institute file withdraws results', () => applyInstitute(withoutResults)],
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await told(happens), expected, what);
   const marked = await told(() => applyInstitute(file));
@@ -133,7 +133,7 @@ test('what happens is told once, to those whom it concerns', async () => {
   assert.deepEqual(await told(remindOfEnquiries), []);
 });
 
-test('what was put right leaves no wrong news', async () => {
+test('a charge that is taken back is also corrected in the feed', async () => {
   const own = async () => (await meera().service(feedService).studentFeed({ after: 0 })).items.map(({ text }) => text);
   const { length } = await own();
   charge(idOf(meera()), { name: 'Uniform', amount: 250_000 });
@@ -143,7 +143,7 @@ test('what was put right leaves no wrong news', async () => {
   assert.equal((await own()).length, length + 1);
 });
 
-test('what happens without a call is saved in the turn of its institute, as all that its office saves', async t => {
+test('what the server saves without a call also waits for its turn among the saves of the institute', async t => {
   const save = store.transaction.bind(store);
   let turns: (number | undefined)[] = [];
   let depth = 0;
@@ -161,7 +161,7 @@ test('what happens without a call is saved in the turn of its institute, as all 
   const payment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
   addFeedItem({ type: 'S', kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
-  for (const happens of [remindOfEnquiries, () => tellOfTries(phone), () => takePayment(payment), mailFeed]) {
+  for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(payment), mailFeed]) {
     turns = [];
     await happens();
     assert.deepEqual([...new Set(turns)], [Number(organisation)]);

@@ -1,4 +1,6 @@
-/** The news that the app writes by itself when something happens: who gets them, and what a locked phone shows of them. */
+/**
+ * The news that the app writes by itself when something happens: who gets them, and what a locked phone shows of them.
+ */
 import type { Attachment } from '../../contract/attachments.ts';
 import type { OrgType, Role } from '../../contract/records.ts';
 import { holds, type Right } from '../../contract/rights.ts';
@@ -34,7 +36,10 @@ type PersonalKind = keyof typeof toPeople;
 
 interface News {
   text: string;
-  /** The record that the news are about. Newer news about it replace these in the feed, so that a mistake can be corrected. */
+  /**
+   * The record that the news are about. Newer news about it replace these in the feed, so that a mistake can be
+   * corrected.
+   */
   record?: string | number;
   /** The text on a locked phone, if it is not that of the kind. With false, phones show no notification. */
   locked?: string | false;
@@ -63,7 +68,7 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
 }
 
 /** Tells people in all accounts of their number that its PIN is locked. Their phones show only one notification. */
-export function tellOfTries(phone: string) {
+export function tellOfLockedPin(phone: string) {
   const text =
     'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
   for (const [index, { id, organisation }] of accountsOf(phone).entries()) {

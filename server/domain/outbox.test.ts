@@ -10,8 +10,8 @@ import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
 
-/** What the gateway got, and what it answers. */
-const got: string[] = [];
+/** The messages that the gateway has accepted. It replies with `status` and `answer`. */
+const accepted: string[] = [];
 let status = 200;
 let answer = 'ok';
 const gateway = createServer((request, response) => {
@@ -20,15 +20,15 @@ const gateway = createServer((request, response) => {
     body += chunk;
   });
   request.on('end', () => {
-    if (status === 200) got.push(`${request.headers.key} ${request.url} ${body}`);
+    if (status === 200) accepted.push(`${request.headers.key} ${request.url} ${body}`);
     response.writeHead(status).end(answer);
   });
 });
-const said: string[] = [];
+const logged: string[] = [];
 before(async () => {
   await openDemo();
-  console.log = line => said.push(line);
-  // It stays with the demo.
+  console.log = line => logged.push(line);
+  // This SMS is never sent, because it was written while the server was a demo.
   sendSms(1, ['9000000002'], 'Of the demo');
   await new Promise<void>(done => gateway.listen(0, '127.0.0.1', done));
   settings.demo = false;
@@ -42,33 +42,34 @@ before(async () => {
 after(() => gateway.close());
 afterEach(resetClock);
 
-test('an SMS waits until the gateway takes it, and is gone then', async () => {
+test('an SMS waits until the gateway accepts it, and is deleted then', async () => {
   status = 500;
   assert.equal(outboxState().waiting, 0);
   assert.equal(sendSms(1, ['9000000002', '9000000003'], 'School "reopens"\non Monday & more'), undefined);
   await deliver();
   assert.equal(outboxState().waiting, 2);
-  [status, answer] = [200, 'no credit'];
+  status = 200;
+  answer = 'no credit';
   setClock(now() + 2 * 60_000);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
-  got.length = 0;
+  accepted.length = 0;
   answer = 'ok';
   await deliver();
-  assert.equal(got.length, 0);
+  assert.equal(accepted.length, 0);
   setClock(now() + 8 * 60_000);
   await deliver();
-  assert.deepEqual(got.sort(), [
+  assert.deepEqual(accepted.sort(), [
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
     'user:secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
   ]);
   assert.deepEqual(outboxState(), { waiting: 0, failing: '' });
 });
 
-test('what no gateway takes in a day is given back once, and the branch reads it', async () => {
-  const left = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
-  const before = left();
+test('an SMS that can not be sent for a day is given back to the branch once', async () => {
+  const smsLeft = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
+  const before = smsLeft();
   status = 500;
   sendSms(1, ['9000000002', '9000000003', '9000000008'], 'Sports day');
   const start = now();
@@ -78,7 +79,7 @@ test('what no gateway takes in a day is given back once, and the branch reads it
   }
   status = 200;
   assert.equal(outboxState().waiting, 0);
-  assert.equal(left(), before);
+  assert.equal(smsLeft(), before);
   assert.deepEqual(store.one('select text, used, balance from sms order by id desc limit 1'), {
     text: 'Could not be delivered: Sports day',
     used: -3,
@@ -86,26 +87,26 @@ test('what no gateway takes in a day is given back once, and the branch reads it
   });
 });
 
-test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
+test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
   const phone = '9000000001';
   const ask = async () => (await sendOtp(phone, otpTargets(phone).own, { device: 'new', address: 'home' })).outcome;
   const rows = store.all('select 1 from outbox').length;
-  got.length = 0;
+  accepted.length = 0;
   assert.equal(await ask(), 'sent');
-  const [, code] = /"text": "(\d{4}) is/.exec(got[0]!)!;
+  const [, code] = /"text": "(\d{4}) is/.exec(accepted[0]!)!;
   status = 503;
-  // What was refused is no try: there is an end to those.
+  // A code that could not be sent doesn't count towards the number of codes that a person can ask for.
   for (let n = 0; n < 20; n++) assert.equal(await ask(), 'unsent');
   status = 200;
   assert.equal(await ask(), 'sent');
-  assert.match(got.at(-1)!, /"\d{4} is/);
+  assert.match(accepted.at(-1)!, /"\d{4} is/);
   assert.equal(store.all('select 1 from outbox').length, rows);
-  assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone)));
-  // Without a mail server nobody is offered mail.
+  assert.ok(logged.length && !logged.some(line => line.includes(code!) || line.includes(phone)));
+  // Without a mail server the code can't be sent by mail.
   assert.equal(otpTargets('9000000003').mail, null);
 });
 
-test('a server that is half set up says what is missing', () => {
+test('a server with missing or wrong settings names them', () => {
   const faults = (change: Partial<typeof settings>) => faultsOf({ ...settings, ...change }).join(' ');
   assert.equal(faults({ origins: ['https://app.example.org'] }), '');
   assert.match(faults({ origins: [] }), /^ORVELLIUM_ORIGINS is missing/);

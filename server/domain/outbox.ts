@@ -1,6 +1,6 @@
 /**
- * Messages to people outside the app. They wait in the table `outbox` until a gateway has taken them, and are deleted then.
- * The demo has no gateway: it keeps its messages, so that testers can read them.
+ * Messages to people outside the app. They wait in the table `outbox` until a gateway has taken them, and are deleted
+ * then. The demo has no gateway: it keeps its messages, so that testers can read them.
  */
 import { canDeliver, sendMessage } from '../gateway.ts';
 import { log } from '../log.ts';
@@ -14,8 +14,11 @@ export type Channel = 'sms' | 'mail';
 /** The pauses between the tries. Together they are long enough for a gateway that is down for a night. */
 const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
 const mostAtOnce = 5;
-/** How long a server has a message for itself while it sends it. If the server ends meanwhile, another one sends it then. */
-const claimLength = 2 * minute;
+/**
+ * How long a server has a message for itself while it sends it. If the server ends meanwhile, another one sends it
+ * then.
+ */
+const reservationLength = 2 * minute;
 
 /** Where people open the app, for links in messages. */
 export const appAddress = () => settings.origins[0] ?? `http://localhost:${settings.port}`;
@@ -24,15 +27,15 @@ export const appAddress = () => settings.origins[0] ?? `http://localhost:${setti
 export const canSend = (channel: Channel) => settings.demo || canDeliver(channel);
 
 /**
- * Stores a message. One of the demo gets no time for its next try, so it is never sent, even if a gateway is set for the same
- * data later: the demo's numbers may belong to real people.
+ * Stores a message. One of the demo gets no time for its next try, so it is never sent, even if a gateway is set for
+ * the same data later: the demo's numbers may belong to real people.
  */
-const keepMessage = (to: string, channel: Channel, text: string, sms?: number) =>
+const addMessage = (to: string, channel: Channel, text: string, sms?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
 
 /** Sends a message once the running transaction is saved. `sms` is the row of the SMS track with which it was paid. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
-  keepMessage(to, channel, text, sms);
+  addMessage(to, channel, text, sms);
   store.afterCommit(() => {
     void deliver();
   });
@@ -40,7 +43,7 @@ export function sendOut(to: string, channel: Channel, text: string, sms?: number
 /** Sends a message that would be useless later, such as a one-time password. Returns whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {
   if (settings.demo) {
-    keepMessage(to, channel, text);
+    addMessage(to, channel, text);
     return true;
   }
   return trySending(channel, to, text);
@@ -102,11 +105,13 @@ function giveUp({ id, channel, sms }: Waiting) {
 }
 const nextDue = (channel: Channel) =>
   store.one<Waiting>('select * from outbox where channel = ? and next <= ? order by next, id limit 1', channel, now());
-/** Takes the next message that is due, and keeps other servers from it. SMS come first, because there can be many mails. */
+/**
+ * Takes the next message that is due, and keeps other servers from it. SMS come first, because there can be many mails.
+ */
 const takeNext = () =>
   store.transaction(() => {
     const found = nextDue('sms') ?? nextDue('mail');
-    if (found) store.change('outbox', found.id, { next: now() + claimLength });
+    if (found) store.change('outbox', found.id, { next: now() + reservationLength });
     return found;
   }, deploymentLock);
 

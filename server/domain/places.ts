@@ -3,14 +3,14 @@
  * is that of the section or batch, such as "12", or "c" with the id of the class, such as "c7".
  */
 import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
-import { type Group, topicOf } from '../../contract/topics.ts';
+import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { isStaffSql } from './roles.ts';
 
 /** The courses and batches of a coaching student, as groups that get news. The account itself knows only the newest. */
-export const batchGroupsOf = (account: number): Group[] =>
+export const batchGroupsOf = (account: number): Audience[] =>
   store
     .all<{ class: number; section: number }>(
       'select class, section from belongs where account = ? and academic_session is null',
@@ -58,7 +58,7 @@ export const newestBatchOf = (account: number) =>
  * The groups that get news for the students of a class in one branch: its sections, and each student who is in none.
  * The class itself can't be such a group, since other branches have students in it too.
  */
-export const classGroupsOf = (branch: number, classId: number): Group[] => [
+export const classGroupsOf = (branch: number, classId: number): Audience[] => [
   ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', classId, branch),
   ...store.all<{ account: number }>(
     `select e.account from belongs e join account a on a.id = e.account
@@ -83,7 +83,7 @@ export function topicsOfStudents(topic: string): string[] {
 
 const whoSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
 /** The accounts of a group. */
-export function accountsIn(group: Group): number[] {
+export function accountsIn(group: Audience): number[] {
   if ('account' in group) return [group.account];
   const read = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
   if ('section' in group) return read('select account from belongs where section = ?', group.section);

@@ -72,7 +72,9 @@ function passOn(news: string) {
   const listening = new Set(names.flatMap(topic => [...(streams.get(topic) ?? [])]));
   for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);
 }
-/** Ends all streams when messages may have been lost. The devices connect again by themselves, and then look for news. */
+/**
+ * Ends all streams when messages may have been lost. The devices connect again by themselves, and then look for news.
+ */
 function reconnectAll() {
   for (const reply of new Set([...streams.values()].flatMap(open => [...open]))) reply.raw.end();
 }

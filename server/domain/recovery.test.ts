@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo, resetClock } from '../testing.ts';
 import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
-import { reachAccounts } from './messages.ts';
+import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
 import { followLink, isLink } from './recovery.ts';
 
@@ -22,7 +22,7 @@ const newest = (to: string) => readOutbox().find(message => message.to === to)?.
 const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
 const asker = { device: 'a new phone', address: 'elsewhere' };
 const account = (who: ActingPerson) => Number(who.account.member);
-const mailOf = (who: ActingPerson) => reachAccounts([account(who)])[0]!.mail;
+const mailOf = (who: ActingPerson) => contactsOfAccounts([account(who)])[0]!.mail;
 
 test('an address takes notices and passwords once its link was followed by whoever knows the number', async () => {
   const child = actAs(maya);

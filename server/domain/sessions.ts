@@ -6,7 +6,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { takeTeachersAlong } from './chat-members.ts';
+import { copyTeachers } from './chat-members.ts';
 import type { AcademicSession } from './classes.ts';
 import { dayLength } from './clock.ts';
 import { copyClassFees } from './fees.ts';
@@ -54,7 +54,7 @@ export const addSession = ({ head, organisation }: Caller, { name, starts, ends 
     if (source) {
       copyClasses(source.id, id);
       addMissingGroups(organisation);
-      takeTeachersAlong(source.id, id);
+      copyTeachers(source.id, id);
     }
     return id;
   });

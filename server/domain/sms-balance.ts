@@ -3,8 +3,8 @@ import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 
 /**
- * Gives a branch one SMS back that could not be delivered. `sms` is the row of the SMS track with which it was paid. All SMS
- * that come back for this row are counted in one new row.
+ * Gives a branch one SMS back that could not be delivered. `sms` is the row of the SMS track with which it was paid.
+ * All SMS that come back for this row are counted in one new row.
  */
 export function giveBack(sms: number) {
   const { branch, text } = store.one<{ branch: number; text: string }>(

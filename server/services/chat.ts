@@ -8,14 +8,21 @@ import {
   type ChatMessage,
   chatService,
   type Erasure,
+  leastOlderMessages,
   longestHomework,
-  moreMessages,
-  openingSize,
+  mostOpeningLetters,
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup } from '../domain/chat.ts';
 import { audienceOf, groupsChanged, notifyGroup } from '../domain/chat-audience.ts';
-import { addMember, colleagueOf, colleaguesOf, membershipOf, membersOf, removeMember } from '../domain/chat-members.ts';
+import {
+  accountOfColleague,
+  addMember,
+  colleaguesOf,
+  membershipOf,
+  membersOf,
+  removeMember,
+} from '../domain/chat-members.ts';
 import {
   cardsOf,
   type Draft,
@@ -62,10 +69,10 @@ const previewLength = 200;
 /** The number of groups that one poll can ask for. */
 const mostGroups = 500;
 
-const textOf = (value: number | null) => (value === null ? null : String(value));
+const idText = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
 /** Turns an empty entry of a list into null. Pages also send such an entry as the text "null". */
-const given = (text: string | undefined) => (text && text !== 'null' ? text : null);
+const textOrNull = (text: string | undefined) => (text && text !== 'null' ? text : null);
 
 const toWire = (message: Message): ChatMessage => ({
   id: message.id,
@@ -78,7 +85,7 @@ const toWire = (message: Message): ChatMessage => ({
   time: wireTime(message.time),
   role: message.role,
   files: message.files || null,
-  toId: textOf(message.addressee),
+  toId: idText(message.addressee),
   toName: message.addressee === null ? null : wholeName(message.to_first, message.to_last),
   deviceId: message.device,
   localId: message.local_id,
@@ -89,7 +96,9 @@ const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student 
 
 const callsStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
 
-/** A call sends several messages as lists of the same length: the texts of all messages, the groups of all messages, ... */
+/**
+ * A call sends several messages as lists of the same length: the texts of all messages, the groups of all messages, ...
+ */
 type SentLists = Record<'texts' | 'groups' | 'files' | 'devices' | 'localIds' | 'addressees', string[]>;
 /** Reads the message at one index of the lists, or returns why the call is refused. */
 function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refusal {
@@ -100,10 +109,10 @@ function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refu
   // Students may not send files at all, so they are not told that one is missing.
   if (files === undefined) return caller.student ? notAllowed : missingFile;
   if (!text.trim() && !files) return nothingWritten;
-  const member = given(sent.addressees[index]);
+  const member = textOrNull(sent.addressees[index]);
   const addressee = member === null ? null : membersOf(group, member)[0]?.account;
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
-  const localId = given(sent.localIds[index]);
+  const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
   const draft = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
   return mayWrite(caller, draft) ? draft : notAllowed;
@@ -133,8 +142,9 @@ serve(chatService, {
 
   newestMessages(caller, { group }) {
     const newest = newestMessages(caller, group, threadPage);
-    // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the thread.
-    const sent = group.type === 'C' ? fitting(newest, moreMessages) : fitting(newest, 1, openingSize);
+    // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
+    // thread.
+    const sent = group.type === 'C' ? fitting(newest, leastOlderMessages) : fitting(newest, 1, mostOpeningLetters);
     return { messages: sent.map(toWire) };
   },
 
@@ -142,7 +152,7 @@ serve(chatService, {
     const before = reveal('chat message', oldest);
     if (!before) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(before));
-    return { messages: fitting(older, moreMessages).map(toWire) };
+    return { messages: fitting(older, leastOlderMessages).map(toWire) };
   },
 
   newMessages(caller, { groups, seen, erased }) {
@@ -160,7 +170,8 @@ serve(chatService, {
       if (known !== undefined && (group.erasure ?? 0) > (known || 0)) erasures.push(...erasedSince(group, known || 0));
       const after = Number(seen[index]) || 0;
       if ((group.message ?? 0) <= after) continue;
-      // A coaching institute's page keeps whole threads. When a thread was empty, the page needs its first messages too.
+      // A coaching institute's page keeps whole threads. When a thread was empty, the page needs its first messages
+      // too.
       const news =
         after || group.type === 'C'
           ? messagesAfter(caller, group, after, pollPage)
@@ -222,11 +233,11 @@ serve(chatService, {
         phone: seesAllNumbers || !isStudent(member) ? member.phone : null,
         role: member.role,
         photo: member.photo,
-        session: textOf(member.session),
+        session: idText(member.session),
         starts: member.starts,
         ends: member.ends,
-        section: textOf(member.section),
-        class: textOf(member.class),
+        section: idText(member.section),
+        class: idText(member.class),
       })),
     };
   },
@@ -236,13 +247,13 @@ serve(chatService, {
       id: String(person),
       key: opaque('user', person),
       name: wholeName(first_name, last_name),
-      membershipId: textOf(membership),
+      membershipId: idText(membership),
       membership: membership ? opaque('chat member', membership) : null,
     })),
   }),
 
   addMember(_, { person, group }) {
-    const account = colleagueOf(group, reveal('user', person));
+    const account = accountOfColleague(group, reveal('user', person));
     if (!account) return notAllowed;
     const id = addMember(group, account);
     groupsChanged(group, account);

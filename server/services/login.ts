@@ -7,7 +7,7 @@ import { mayChangeSecret } from '../domain/budget.ts';
 import { checkOtp, deleteOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
-import { tellOfTries } from '../domain/news.ts';
+import { tellOfLockedPin } from '../domain/news.ts';
 import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
@@ -78,7 +78,7 @@ servePublic(appLoginService, {
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
-    if (phone && outcome === 'spent') tellOfTries(phone);
+    if (phone && outcome === 'spent') tellOfLockedPin(phone);
     return { code: codeOfOutcome[outcome] };
   },
 

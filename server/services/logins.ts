@@ -3,7 +3,7 @@ import { allPlaces, loginService, periods } from '../../contract/services/logins
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { lastSilentDay, silentStudentsIn } from '../domain/logins.ts';
-import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
+import { contactsOfAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { allPlacesOf, placeOf } from '../domain/places.ts';
 import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
@@ -52,7 +52,7 @@ serve(loginService, {
         : [],
     );
     if (!silent.length) return allSignedIn;
-    const people = reachAccounts(silent.map(({ account }) => account));
+    const people = contactsOfAccounts(silent.map(({ account }) => account));
     const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
     if (!sms && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);

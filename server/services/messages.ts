@@ -2,11 +2,11 @@
 import { isPhone } from '../../contract/phones.ts';
 import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
-import type { Group } from '../../contract/topics.ts';
+import type { Audience } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
-import { countSms, reach, sendSms, smsOf } from '../domain/messages.ts';
+import { contactsOf, countSms, sendSms, smsOf } from '../domain/messages.ts';
 import { classGroupsOf, placeOf } from '../domain/places.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
@@ -28,18 +28,20 @@ serve(messageService, {
   },
 });
 
-type Audience = 'everybody' | 'students' | 'staff' | 'class' | 'place' | 'numbers';
-/** The numbers that an SMS goes to. Undefined when the call is not valid, or the caller may not write to these people. */
-function numbersOf(caller: Caller, audience: Audience, to: string) {
+type AudienceKind = 'everybody' | 'students' | 'staff' | 'class' | 'place' | 'numbers';
+/**
+ * The numbers that an SMS goes to. Undefined when the call is not valid, or the caller may not write to these people.
+ */
+function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
   if (audience === 'numbers') {
     const numbers = to.split(',').filter(Boolean);
     return numbers.every(isPhone) ? numbers : undefined;
   }
   // Callers who only have the right to enquiries write to the numbers of the people who enquire.
   if (!holds(caller, 'addSms')) return undefined;
-  return groupsOf(caller, audience, to)?.flatMap(group => reach(group).map(({ phone }) => phone));
+  return groupsOf(caller, audience, to)?.flatMap(group => contactsOf(group).map(({ phone }) => phone));
 }
-function groupsOf(caller: Caller, audience: Exclude<Audience, 'numbers'>, to: string): Group[] | undefined {
+function groupsOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string): Audience[] | undefined {
   const { branch } = caller;
   if (audience === 'class') {
     const found = classOf(caller, to);

@@ -3,7 +3,7 @@ import { rupees } from '../../contract/money.ts';
 import { handingOver, keyOfSum, paymentService } from '../../contract/services/payments.ts';
 import { surchargeFor } from '../bank.ts';
 import { chargeForActivity } from '../domain/activities.ts';
-import { reachAccounts } from '../domain/messages.ts';
+import { contactsOfAccounts } from '../domain/messages.ts';
 import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf, totalOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
@@ -31,7 +31,7 @@ serve(paymentService, {
     const id = opaque('payment', payment.id);
     const total = rupees(totalOf(payment));
     const [firstName = '', ...rest] = caller.name.split(' ');
-    const { phone, mail } = reachAccounts([caller.account])[0]!;
+    const { phone, mail } = contactsOfAccounts([caller.account])[0]!;
     return {
       byWallet,
       address: '',

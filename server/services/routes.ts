@@ -3,7 +3,7 @@ import { routeService } from '../../contract/services/routes.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { addFeedItem } from '../domain/feed.ts';
-import { reachAccounts, sendSms } from '../domain/messages.ts';
+import { contactsOfAccounts, sendSms } from '../domain/messages.ts';
 import { studentsIn } from '../domain/people.ts';
 import { allPlacesOf } from '../domain/places.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
@@ -75,7 +75,7 @@ serve(routeService, {
     if (!students.length) return nobody;
     const accounts = students.map(({ id }) => id);
     if (channel === 'sms') {
-      const numbers = reachAccounts(accounts).map(({ phone }) => phone);
+      const numbers = contactsOfAccounts(accounts).map(({ phone }) => phone);
       return sendSms(branch, numbers, text) ?? {};
     }
     addFeedItem({ type, kind: 'Bus', text, audience: accounts.map(account => ({ account })), mailedFrom: branch });

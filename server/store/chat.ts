@@ -11,7 +11,8 @@ create index chat_group_of on chat_group(branch);
 create index chat_group_of_class on chat_group(class, section);
 create index chat_group_of_section on chat_group(section);
 
--- The teachers who were added to a group. Its students, administrators, and the staff in a staff group are not listed here.
+-- The teachers who were added to a group. Its students, administrators, and the staff in a staff group are not listed
+-- here.
 create table chat_member(
   id integer primary key, chat_group integer not null references chat_group on delete cascade,
   account integer not null references account on delete cascade, unique (chat_group, account));

@@ -1,6 +1,7 @@
 /** The SMS track of a branch: what it has sent, and how many SMS were left after that. */
 export const messages = `
--- SMS that could not be delivered are given back in a row of their own. "returned" is the row with which they were paid.
+-- SMS that could not be delivered are given back in a row of their own. "returned" is the row with which they were
+-- paid.
 create table sms(
   id integer primary key, branch integer not null references branch, time integer not null, text text not null,
   used integer not null, balance integer, returned integer references sms);

@@ -1,4 +1,4 @@
-/** What people feel in the chat: opening a thread, typing and scrolling in a long one, and how fast a message arrives. */
+/** Measures the chat: opening a thread, typing and scrolling in a long one, and how fast a message arrives. */
 import { chromium, type Frame } from '@playwright/test';
 import { chatService } from '../../contract/services/chat.ts';
 import config from '../../playwright.config.ts';
@@ -6,7 +6,7 @@ import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** Sends messages to the staff group, each of at least so many letters. */
+/** Sends `count` messages to the staff group. Each has at least as many letters as `letters` says. */
 async function sendMany(person: Person, count: number, letters = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
@@ -15,8 +15,8 @@ async function sendMany(person: Person, count: number, letters = 0) {
   for (let n = 0; n < count; n += atOnce) {
     const forEachMessage = <T>(value: T) => Array.from({ length: atOnce }, () => value);
     const none = forEachMessage('');
-    const texts = none.map((_, at) =>
-      `Message ${n + at + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
+    const texts = none.map((_, index) =>
+      `Message ${n + index + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
     );
     const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
     await chat.sendMessages({
@@ -30,7 +30,7 @@ async function sendMany(person: Person, count: number, letters = 0) {
   }
 }
 
-/** How long a thread takes to show its messages: from the tap, and from the end of the server's reply. */
+/** The milliseconds until a thread shows its messages: from the tap, and from the end of the server's reply. */
 const timeOpening = (frame: Frame, group: string) =>
   frame.evaluate(async name => {
     while (document.querySelector('.thread')) await new Promise(requestAnimationFrame);
@@ -66,10 +66,10 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
     return Math.max(...times);
   }, what);
 
-/** The longest frame of somebody who has the thread open while one more message comes. */
+/** The longest frame on the screen of a person who has the thread open while one more message arrives. */
 async function timeArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
   const longest = frame.evaluate(async text => {
-    // Without anything to paint the browser waits 17 ms from frame to frame: that would be what is measured.
+    // A dot changes its colour in each frame. With nothing to paint, the browser would wait 17 ms between two frames.
     const dot = document.body.appendChild(document.createElement('i'));
     dot.style.cssText = 'position:fixed;inset:0 auto auto 0;width:1px;height:1px';
     let most = 0;
@@ -125,7 +125,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   await ravi.chat.getByRole('button', { name: 'Back' }).click();
   await sendMany(isha.person, 1000);
-  /** Scrolls back until so many messages are drawn, and down to the newest again. */
+  /** Scrolls up until `count` messages are drawn, and then down to the newest one again. */
   const drawMessages = (count: number) =>
     ravi.frame.evaluate(async count => {
       const list = document.querySelector<HTMLElement>('.thread')!;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { endOfBeginning } from './beginning.ts';
 
-test('a long text is parted between two words, and within no tag', () => {
+test('a long text is cut between two words, and outside of all tags', () => {
   const words = 'word '.repeat(2000);
   for (const [text, end] of [
     [words.slice(0, 6000), 6000],

@@ -2,18 +2,18 @@
 import { sanitise } from '../../../contract/sanitise.ts';
 
 /** Texts of up to this many letters are drawn whole. */
-export const longest = 6000;
+export const longestDrawnWhole = 6000;
 /** The letters in the beginning of a longer text: about as many as fill a phone's screen. */
-const shown = 1500;
+const beginningLength = 1500;
 
 /**
- * Returns the index at which the beginning of a text ends. It lies between two words and outside of all tags, so that both
- * parts can be drawn on their own. When there is no such index, the beginning is the whole text.
+ * Returns the index at which the beginning of a text ends. It lies between two words and outside of all tags, so that
+ * both parts can be drawn on their own. When there is no such index, the beginning is the whole text.
  */
 export function endOfBeginning(text: string) {
-  if (text.length <= longest) return text.length;
+  if (text.length <= longestDrawnWhole) return text.length;
   const whole = sanitise(text);
-  for (let end = shown; end > 0; end--) {
+  for (let end = beginningLength; end > 0; end--) {
     if (/\s/.test(text[end]!) && whole.startsWith(sanitise(text.slice(0, end)))) return end;
   }
   return text.length;

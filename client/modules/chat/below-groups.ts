@@ -3,12 +3,12 @@ import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { state } from './state.ts';
 
-const isPrimary = () => state.groups.some(({ primary }) => primary);
+const isInPrimaryClass = () => state.groups.some(({ primary }) => primary);
 let worksheets: typeof import('./tools/own-worksheets.ts') | undefined;
 export async function loadBelowGroups() {
-  if (!isStudent || !isPrimary()) return;
+  if (!isStudent || !isInPrimaryClass()) return;
   worksheets ??= await import('./tools/own-worksheets.ts');
   await worksheets.loadOwnWorksheets();
   redraw();
 }
-export const belowGroups = () => (isPrimary() && worksheets?.ownWorksheets()) || '';
+export const belowGroups = () => (isInPrimaryClass() && worksheets?.ownWorksheets()) || '';

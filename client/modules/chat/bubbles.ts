@@ -14,7 +14,7 @@ import { icon } from '../../kit/icons.ts';
 import { source } from './kind.ts';
 import { messageText } from './message-text.ts';
 import { type Group, isMine } from './state.ts';
-import { hasFiles, type Part, type Place, type Row, threadParts } from './thread-parts.ts';
+import { hasFiles, type Part, type Row, type RowContext, threadParts } from './thread-parts.ts';
 
 /** "1:05 PM", "09:05 AM" */
 function hourText(time: Date) {
@@ -52,15 +52,21 @@ function chooseButton(message: ChatMessage, chosen: boolean | undefined, { choos
   return html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.key}
     @click=${() => choose(message)}></button>`;
 }
-function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolean | undefined, actions: BubbleActions) {
+function bubble(
+  group: Group,
+  message: ChatMessage,
+  context: RowContext,
+  chosen: boolean | undefined,
+  actions: BubbleActions,
+) {
   const mine = isMine(message);
-  const canReply = !mine && !isStudent && !place.goesOn && message.time >= firstDayOfReplies;
+  const canReply = !mine && !isStudent && !context.hasSameSender && message.time >= firstDayOfReplies;
   return html`
-    <div class="message ${mine ? 'mine' : ''} ${place.goesOn ? 'goes-on' : ''}" role="listitem">
-      ${dayLine(place.day)}
+    <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
+      ${dayLine(context.dayHeading)}
       <div class="line">
         <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
-          ${mine || place.goesOn ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
+          ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
           ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
           ${files(message.files)}${messageText(message.text)}
           <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
@@ -78,9 +84,9 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
     </div>`;
 }
 
-const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) => html`
-  <div class="message mine ${place.goesOn ? 'goes-on' : ''}" role="listitem">
-    ${dayLine(place.day)}
+const waitingBubble = (entry: Outgoing, context: RowContext, actions: BubbleActions) => html`
+  <div class="message mine ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
+    ${dayLine(context.dayHeading)}
     <div class="line">
       <div class="bubble ${entry.refused ? 'refused' : ''}">
         ${addressee(entry.toId, entry.toName)}

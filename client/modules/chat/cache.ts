@@ -1,6 +1,13 @@
-/** In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches. */
+/**
+ * In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches.
+ */
 import { wireKind } from '../../../contract/kinds.ts';
-import { type ChatMessage, groupKind, moreMessages, openingSize } from '../../../contract/services/chat.ts';
+import {
+  type ChatMessage,
+  groupKind,
+  leastOlderMessages,
+  mostOpeningLetters,
+} from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { storage } from '../../device/storage.ts';
@@ -75,8 +82,8 @@ const fields = Object.keys(columns) as (keyof typeof columns)[];
 /** The placeholder of a field's value in `saveStatements`, such as "?3". */
 const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
 /**
- * Stores messages. The server's copy of a message, which has a `groupKey`, replaces the stored one. A copy that was made on
- * this device when the message was sent is only added if none is stored.
+ * Stores messages. The server's copy of a message, which has a `groupKey`, replaces the stored one. A copy that was
+ * made on this device when the message was sent is only added if none is stored.
  */
 const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
   {
@@ -94,8 +101,8 @@ const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
 ];
 
 /**
- * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. `newer` is
- * the length of all newer texts on the page.
+ * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. `newer`
+ * is the length of all newer texts on the page.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const found = await rows<Row & { newer: number | null }>(
@@ -108,16 +115,16 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
     String(group.id),
     before,
     limit,
-    openingSize / 2,
+    mostOpeningLetters / 2,
   );
   const letters = found.reduce((sum, { text }) => sum + text.length, 0);
   return {
     messages: found.toReversed().map(toMessage),
-    hasOlder: found.length === limit || letters >= openingSize / 2,
+    hasOlder: found.length === limit || letters >= mostOpeningLetters / 2,
   };
 }
 
-async function unreadOf(group: string) {
+async function countUnread(group: string) {
   const [unread] = await rows<{ count: number }>(
     `SELECT count(*) count FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     member,
@@ -131,7 +138,7 @@ async function unreadOf(group: string) {
 async function cardOf(group: Group) {
   const id = String(group.id);
   const [last] = (await readPage(group, Number.MAX_SAFE_INTEGER, 1)).messages;
-  return { text: last?.text ?? '', unread: await unreadOf(id) };
+  return { text: last?.text ?? '', unread: await countUnread(id) };
 }
 
 const { columns: threadColumns } = threads;
@@ -139,7 +146,7 @@ const { columns: chatGroupColumns } = chatGroups;
 /** Translates between the kind of a group and the letter that the device's table has for it. */
 const kindLetters = wireKind(groupKind);
 /** The account's groups whose threads still have to be fetched as a whole. */
-const waitingGroups = () =>
+const unfetchedGroups = () =>
   rows<{ id: string; key: string }>(
     `SELECT t.${threadColumns.group} AS id, g.${chatGroupColumns.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
        ON g.${chatGroupColumns.id}=t.${threadColumns.group} AND g.${chatGroupColumns.account}=t.${threadColumns.account}
@@ -153,7 +160,7 @@ async function fetchThread(group: string): Promise<boolean> {
   while (reply) {
     const { messages } = reply;
     if (messages.length) await sql(saveStatements(messages));
-    if (messages.length < moreMessages) return true;
+    if (messages.length < leastOlderMessages) return true;
     const oldest = messages.at(-1)!.key;
     reply = await quietly(chat.olderMessages, { group, oldest });
   }
@@ -162,11 +169,11 @@ async function fetchThread(group: string): Promise<boolean> {
 
 let isFetching = false;
 /** Fetches the threads one after the other, until the device has all of them. */
-async function fetchWaiting() {
+async function fetchThreads() {
   if (isFetching) return;
   isFetching = true;
   let pause = 2000;
-  for (let [next] = await waitingGroups(); next; [next] = await waitingGroups()) {
+  for (let [next] = await unfetchedGroups(); next; [next] = await unfetchedGroups()) {
     if (await fetchThread(next.key)) {
       await sql([
         {
@@ -197,7 +204,7 @@ export const fromCache: Source = {
       `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
       member,
     );
-    const waiting = new Set((await waitingGroups()).map(({ id }) => id));
+    const waiting = new Set((await unfetchedGroups()).map(({ id }) => id));
     const groups = found.map(
       (row): Group => ({
         id: Number(row.id),
@@ -215,7 +222,7 @@ export const fromCache: Source = {
     return groups;
   },
 
-  async keepGroups(groups) {
+  async storeGroups(groups) {
     await sql([
       ...replaceRows(
         chatGroups.name,
@@ -245,18 +252,18 @@ export const fromCache: Source = {
         each: groups.map(({ id }) => [String(id), member]),
       },
     ]);
-    const waiting = new Set((await waitingGroups()).map(({ id }) => Number(id)));
+    const waiting = new Set((await unfetchedGroups()).map(({ id }) => Number(id)));
     for (const group of groups) group.syncing = waiting.has(group.id);
     for (const group of groups) Object.assign(group, await cardOf(group));
-    void fetchWaiting();
+    void fetchThreads();
   },
 
   open: group => readPage(group, Number.MAX_SAFE_INTEGER, firstPageSize),
-  older: (group, { id }) => readPage(group, id, nextPageSize),
+  openOlder: (group, { id }) => readPage(group, id, nextPageSize),
 
-  async fetched() {
-    // A message that was sent from here has no `groupKey` until a poll brings the server's copy. It doesn't count, because
-    // older messages of others may still be missing.
+  async newestFetched() {
+    // A message that was sent from here has no `groupKey` until a poll brings the server's copy. It doesn't count,
+    // because older messages of others may still be missing.
     const found = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${table}
        WHERE ${owner}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
@@ -264,7 +271,7 @@ export const fromCache: Source = {
     );
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
-  keep: async sent => {
+  storeMessages: async sent => {
     await sql(saveStatements(sent));
   },
   erase: async (group, first, last) => {
@@ -275,7 +282,7 @@ export const fromCache: Source = {
       },
     ]);
   },
-  unread: async group => unreadOf(String(group)),
+  countUnread: async group => countUnread(String(group)),
   get erasures() {
     return storage.read<Record<string, number>>(erasedKey) ?? {};
   },

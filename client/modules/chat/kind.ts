@@ -12,8 +12,8 @@ export const erasesAll = !isSchool;
 export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
 /**
- * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages. The
- * homework is shown as it was typed: it can be a lesson about HTML.
+ * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages.
+ * The homework is shown as it was typed: it can be a lesson about HTML.
  */
 export function homeworkIn(message: string) {
   const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];

@@ -29,7 +29,7 @@ const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : l
 
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
-  const mayCall = member.phone && (!isStudentMember(member) || rights.seesContacts);
+  const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
   const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">

@@ -8,7 +8,7 @@ import { refresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
 import { removeFromOutbox } from './outbox.ts';
-import { readsEnd, toEnd } from './scroll.ts';
+import { isAtEnd, scrollToEnd } from './scroll.ts';
 import { playIncoming } from './sounds.ts';
 import {
   chat,
@@ -16,20 +16,20 @@ import {
   type Group,
   groupOf,
   isMine,
-  keepSeen,
-  merge,
+  markThreadSeen,
+  mergeMessages,
   rights,
-  seeThread,
   showOnCard,
   state,
   thread,
+  updateSeenGroups,
 } from './state.ts';
 
 /** Returns false when the server could not be asked. */
 async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
-  rights.seesContacts = !!reply.isAdmin || reply.callsStudents;
+  rights.callsStudents = !!reply.isAdmin || reply.callsStudents;
   // The office may have changed this right since the account was opened.
   rights.marksStaff = isAdmin || reply.access;
   const groups = reply.groups
@@ -38,10 +38,10 @@ async function loadGroups() {
       const { unread, syncing } = groupOf(group.id) ?? { unread: 0, syncing: hasCache };
       return { ...group, unread, syncing };
     });
-  keepSeen(groups);
+  updateSeenGroups(groups);
   Object.assign(state, { groups, loaded: true });
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
-  await source.keepGroups(groups);
+  await source.storeGroups(groups);
   // Without a cache this page has only messages that it loads now, so it needs to hear of later erasures alone.
   if (!hasCache)
     source.erasures = { ...Object.fromEntries(groups.map(one => [one.id, one.erased ?? 0])), ...source.erasures };
@@ -92,31 +92,31 @@ export function askForNews() {
 async function poll() {
   const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
   if (!groups.length) return 0;
-  const fetched = await source.fetched();
+  const fetched = await source.newestFetched();
   const seen = groups.map(id => fetched[id] ?? 0);
   const { erasures } = source;
   const erased = groups.map(id => erasures[id] ?? 0).join();
   const reply = await quietly(chat.newMessages, { groups, seen, device: deviceId, erased });
-  if (reply?.erasures.length) await forgetErased(reply.erasures);
+  if (reply?.erasures.length) await removeErased(reply.erasures);
   if (reply?.messages.length) await showNew(reply.messages);
   return reply?.messages.length;
 }
 
 /** Removes messages that somebody has erased, perhaps while this device was off, and has the cards loaded again. */
-async function forgetErased(erasures: readonly Erasure[]) {
+async function removeErased(erasures: readonly Erasure[]) {
   for (const { group: id, first, last } of erasures) {
     await source.erase(id, first, last);
     if (thread.group?.id === id)
       thread.messages = thread.messages.filter(message => message.id < first || message.id > last);
     const group = groupOf(id);
-    if (group) group.unread = await source.unread(id);
+    if (group) group.unread = await source.countUnread(id);
   }
   source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ group, id }) => [group, id])) };
   groupsOutdated = true;
 }
 
 async function showNew(messages: readonly ChatMessage[]) {
-  const fetched = await source.fetched();
+  const fetched = await source.newestFetched();
   const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
   const openGroup = thread.group?.id;
   for (const message of fresh) {
@@ -128,13 +128,13 @@ async function showNew(messages: readonly ChatMessage[]) {
   const inThread = messages.filter(({ group }) => group === openGroup);
   if (inThread.length) {
     // Asked before the new messages move the thread.
-    const followsEnd = readsEnd();
+    const followsEnd = isAtEnd();
     if (inThread.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
-    thread.messages = merge(thread.messages, inThread);
-    seeThread();
-    if (followsEnd) void toEnd();
+    thread.messages = mergeMessages(thread.messages, inThread);
+    markThreadSeen();
+    if (followsEnd) void scrollToEnd();
   }
-  await source.keep(messages);
+  await source.storeMessages(messages);
 }
 
 /** Shows the groups that the device knows, and then looks for news until the page is closed. */

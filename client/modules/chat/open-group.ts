@@ -1,4 +1,6 @@
-/** Writes into the device's database which thread is on view, for the device's other programs. Each note soon expires. */
+/**
+ * Writes into the device's database which thread is on view, for the device's other programs. Each note soon expires.
+ */
 import { openedThreads, openThread } from '../../../contract/tables.ts';
 import { sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';

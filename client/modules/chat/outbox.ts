@@ -1,6 +1,6 @@
 /**
- * Messages that are not sent yet. Each is shown and stored on the device before it is sent, and stays in the outbox until
- * the server has it. By its local id the server recognises a message that is sent a second time.
+ * Messages that are not sent yet. Each is shown and stored on the device before it is sent, and stays in the outbox
+ * until the server has it. By its local id the server recognises a message that is sent a second time.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
@@ -17,18 +17,18 @@ import { Refused, unwritten } from '../../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
 import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
-import { chat, deviceId, merge, state, thread } from './state.ts';
+import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
 
 const { columns } = outgoing;
 /** The most that one call sends. Only a single message may be longer. */
 const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
-const mostStumbles = 5;
-let stumbles = 0;
+const mostFailures = 5;
+let failuresInRow = 0;
 
 /**
- * The journal in `localStorage` has each message until the database has stored it: otherwise a page that is closed meanwhile
- * would lose the message.
+ * The journal in `localStorage` has each message until the database has stored it: otherwise a page that is closed
+ * meanwhile would lose the message.
  */
 const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
 function writeJournal(entries: readonly Outgoing[], owner = account.id) {
@@ -97,29 +97,29 @@ export async function loadOutbox() {
   const known = new Set(before.map(({ localId }) => localId));
   state.outgoing = [...before, ...state.outgoing.filter(({ localId }) => !known.has(localId))];
   void flush();
-  void sendForOthers();
+  void sendForOtherAccounts();
 }
 
 /** Sends what the same person wrote in other accounts. Otherwise it would wait until that account is opened again. */
-async function sendForOthers() {
+async function sendForOtherAccounts() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
     for (const entry of await readOutbox(owner)) {
       let failures = 0;
-      while (!entry.refused && (await sendForOther(owner, entry)) === false) await pause(failures++);
+      while (!entry.refused && (await sendForAccount(owner, entry)) === false) await pause(failures++);
     }
   }
 }
 /** Whether the next try may succeed, as after a lost connection. */
-const mayPass = (error: unknown) =>
+const isTemporary = (error: unknown) =>
   error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason);
 /** Returns false when the message has to be sent again. */
-async function sendForOther(owner: string, entry: Outgoing) {
+async function sendForAccount(owner: string, entry: Outgoing) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
     // After any other failure the message stays stored until the chat of its own account is opened.
-    if (!(error instanceof Refused)) return !mayPass(error);
+    if (!(error instanceof Refused)) return !isTemporary(error);
     await storeEntries([{ ...entry, refused: true }], owner);
     return true;
   }
@@ -206,15 +206,15 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
 async function sendBatch(batch: readonly Outgoing[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
-    stumbles = 0;
+    failuresInRow = 0;
     await showSent(batch, ids);
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
     // A lost connection is no failure of the server, so it starts the count anew.
-    stumbles = reason === 'server' || reason === 'broken' ? stumbles + 1 : 0;
-    if (!(error instanceof Refused) && stumbles < mostStumbles) return false;
-    stumbles = 0;
+    failuresInRow = reason === 'server' || reason === 'broken' ? failuresInRow + 1 : 0;
+    if (!(error instanceof Refused) && failuresInRow < mostFailures) return false;
+    failuresInRow = 0;
     if (batch.length > 1) oneByOne = true;
     else await showRefused(batch[0]!, error instanceof Refused ? refusalInWords(error) : inWords(error as CallError));
     return true;
@@ -243,10 +243,10 @@ async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
   // A poll may have brought the server's copy already. `merge` keeps that one, because it has the keys too.
   const inThread = stored.filter(({ group }) => group === thread.group?.id);
   if (inThread.length) {
-    thread.messages = merge(inThread, thread.messages);
+    thread.messages = mergeMessages(inThread, thread.messages);
     playSent();
   }
-  await Promise.all([source.keep(stored), removeFromOutbox(batch)]);
+  await Promise.all([source.storeMessages(stored), removeFromOutbox(batch)]);
 }
 
 /** Removes messages that the server has now, or that the person doesn't want to send any more. */

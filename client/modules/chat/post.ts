@@ -11,7 +11,7 @@ import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { optionsOf } from '../../kit/select.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
-import { toEnd } from './scroll.ts';
+import { scrollToEnd } from './scroll.ts';
 import { chat, type Group, showOnCard, thread } from './state.ts';
 import { moduleTexts, noSubjects } from './texts.ts';
 
@@ -37,12 +37,12 @@ const homeworkComposer = (group: Group) =>
   });
 
 /** Sends what was composed as a message, and closes the screen. */
-async function post(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
+async function sendComposed(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
   const entry = { group: group.id, groupName: group.name, text, files: composer.filesText() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
   showOnCard(group.id, text);
   composer.reset();
-  if (await closeScreen(screen)) toEnd();
+  if (await closeScreen(screen)) scrollToEnd();
 }
 
 export function openPost(to?: Addressee) {
@@ -50,7 +50,7 @@ export function openPost(to?: Addressee) {
   if (!group) return;
   const composer = messageComposer(group, to?.id);
   const run = async () => {
-    if (await composer.isReady()) void post(screen, group, composer, composer.text.trim() || ' ', to);
+    if (await composer.isReady()) void sendComposed(screen, group, composer, composer.text.trim() || ' ', to);
   };
   const screen: Screen = {
     title: to?.title ?? 'Attach Files',
@@ -108,5 +108,5 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
     composer,
   );
   if (await ask(call, { done: 'Sent Successfully' }))
-    await post(screen, group, composer, homeworkText(subject.name, text));
+    await sendComposed(screen, group, composer, homeworkText(subject.name, text));
 }

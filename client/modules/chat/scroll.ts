@@ -1,15 +1,17 @@
-/** Scrolling in the open thread. The stylesheet turns the list round: `scrollTop` is 0 at its end and negative above. */
+/**
+ * Scrolling in the open thread. The stylesheet turns the list round: `scrollTop` is 0 at its end and negative above.
+ */
 import { drawn } from '../../kit/draw.ts';
 
 /** Up to this many pixels away from an end, the thread counts as scrolled to it. */
-const near = { top: 1000, bottom: 200 };
+const nearbyPixels = { top: 1000, bottom: 200 };
 export const threadElement = () => document.querySelector<HTMLElement>('.thread');
 
 export const isNearTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
-  scrollHeight - clientHeight + scrollTop <= near.top;
+  scrollHeight - clientHeight + scrollTop <= nearbyPixels.top;
 /** Whether the newest messages are on view. Then the thread scrolls on when more come. */
-export const readsEnd = () => (threadElement()?.scrollTop ?? 0) > -near.bottom;
-export async function toEnd() {
+export const isAtEnd = () => (threadElement()?.scrollTop ?? 0) > -nearbyPixels.bottom;
+export async function scrollToEnd() {
   await drawn();
   threadElement()?.scrollTo({ top: 0 });
 }

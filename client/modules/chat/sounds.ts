@@ -1,9 +1,9 @@
 /** Quiet tones for a new message in the open thread, and for an own message that the server has received. */
 const volume = 0.1;
-const length = 0.15;
+const lengthInSeconds = 0.15;
 let context: AudioContext | undefined;
 
-function play(from: number, to: number) {
+function play(startFrequency: number, endFrequency: number) {
   try {
     context ??= new AudioContext();
     // A browser lets no page play sounds before the first tap. Tones that wait for it would all be heard at once.
@@ -14,13 +14,13 @@ function play(from: number, to: number) {
     const start = context.currentTime;
     const tone = context.createOscillator();
     const loudness = context.createGain();
-    tone.frequency.setValueAtTime(from, start);
-    tone.frequency.exponentialRampToValueAtTime(to, start + length);
+    tone.frequency.setValueAtTime(startFrequency, start);
+    tone.frequency.exponentialRampToValueAtTime(endFrequency, start + lengthInSeconds);
     loudness.gain.setValueAtTime(volume, start);
-    loudness.gain.exponentialRampToValueAtTime(0.001, start + length);
+    loudness.gain.exponentialRampToValueAtTime(0.001, start + lengthInSeconds);
     tone.connect(loudness).connect(context.destination);
     tone.start(start);
-    tone.stop(start + length);
+    tone.stop(start + lengthInSeconds);
   } catch {
     // On a device without sound the message has to be shown all the same.
   }

@@ -1,9 +1,9 @@
 /** Where threads come from: the server for schools, the device's cache for coaching institutes. */
-import { type ChatMessage, moreMessages, openingSize } from '../../../contract/services/chat.ts';
+import { type ChatMessage, leastOlderMessages, mostOpeningLetters } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
-import { chat, type Group, isMine, merge, readSeen } from './state.ts';
+import { chat, type Group, isMine, mergeMessages, readSeen } from './state.ts';
 
 export interface ThreadPage {
   messages: readonly ChatMessage[];
@@ -20,22 +20,22 @@ export interface Source {
   /** The groups that the device knows before the server answers. */
   knownGroups(): Promise<Group[]>;
   /** Stores the groups that the server has sent. */
-  keepGroups(groups: readonly Group[]): Promise<void>;
+  storeGroups(groups: readonly Group[]): Promise<void>;
   /** The newest messages of a thread. Undefined when they could not be loaded, which the person has been told. */
   open(group: Group): Promise<ThreadPage | undefined>;
   /** The messages before `oldest`, which is the first one on view. */
-  older(group: Group, oldest: ChatMessage): Promise<ThreadPage | undefined>;
+  openOlder(group: Group, oldest: ChatMessage): Promise<ThreadPage | undefined>;
   /** The id of the newest message that this device has fetched, by group. */
-  fetched(): Promise<Record<string, number>>;
+  newestFetched(): Promise<Record<string, number>>;
   /**
-   * Stores messages that the server has. Those that were sent from here have no `groupKey`, and never replace the server's
-   * own copy.
+   * Stores messages that the server has. Those that were sent from here have no `groupKey`, and never replace the
+   * server's own copy.
    */
-  keep(messages: readonly ChatMessage[]): Promise<void>;
+  storeMessages(messages: readonly ChatMessage[]): Promise<void>;
   /** Removes the messages of a group whose ids lie between `first` and `last`, or are one of them. */
   erase(group: number, first: number, last: number): Promise<void>;
   /** The number of other people's messages that were not read on this device. */
-  unread(group: number): Promise<number>;
+  countUnread(group: number): Promise<number>;
   /** The id of the last erasure that this device has heard of, by group. */
   erasures: Record<string, number>;
 }
@@ -43,11 +43,13 @@ export interface Source {
 /** A page with fewer messages is the whole thread, unless they are very long. */
 const fullPage = 30;
 const isFull = (messages: readonly ChatMessage[]) =>
-  messages.length >= fullPage || messages.reduce((sum, { text }) => sum + text.length, 0) >= openingSize / 2;
+  messages.length >= fullPage || messages.reduce((sum, { text }) => sum + text.length, 0) >= mostOpeningLetters / 2;
 
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
-/** The id of the newest message that came from the server, by group. It starts with the messages that were seen before. */
+/**
+ * The id of the newest message that came from the server, by group. It starts with the messages that were seen before.
+ */
 const newestFetched = readSeen();
 const noteFetched = (group: number, message: number) => {
   newestFetched[group] = Math.max(newestFetched[group] ?? 0, message);
@@ -58,7 +60,7 @@ export const fromServer: Source = {
   textOf: serverText,
   emptyText: '',
   knownGroups: async () => [],
-  keepGroups: async () => {},
+  storeGroups: async () => {},
 
   async open({ id, key }) {
     const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
@@ -66,25 +68,28 @@ export const fromServer: Source = {
     const before = threadsInMemory.get(id);
     if (!reply) return before && !connection.online ? { messages: before, hasOlder: false } : undefined;
     const fresh = reply.messages.toReversed();
-    // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages that
-    // the reply doesn't have were deleted.
+    // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages
+    // that the reply doesn't have were deleted.
     const newest = fresh.at(-1)?.id ?? 0;
     const polled = before?.filter(({ id }) => id > Math.max(newest, newestBefore)) ?? [];
-    const messages = merge(fresh, polled);
+    const messages = mergeMessages(fresh, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
     return { messages, hasOlder: isFull(fresh) };
   },
-  async older({ key }, { key: oldest }) {
+  async openOlder({ key }, { key: oldest }) {
     const reply = await ask(chat.olderMessages({ group: key, oldest }));
-    return reply && { messages: reply.messages, hasOlder: reply.messages.length >= moreMessages };
+    return reply && { messages: reply.messages, hasOlder: reply.messages.length >= leastOlderMessages };
   },
-  fetched: async () => newestFetched,
-  async keep(messages) {
+  newestFetched: async () => newestFetched,
+  async storeMessages(messages) {
     for (const message of messages) {
       const before = threadsInMemory.get(message.group) ?? [];
       const fromHere = !message.groupKey;
-      threadsInMemory.set(message.group, fromHere ? merge([message], before) : merge(before, [message]));
+      threadsInMemory.set(
+        message.group,
+        fromHere ? mergeMessages([message], before) : mergeMessages(before, [message]),
+      );
       // A message that was sent from here doesn't count: older messages of others may still be missing.
       if (!fromHere) noteFetched(message.group, message.id);
     }
@@ -93,7 +98,7 @@ export const fromServer: Source = {
     const left = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
     if (left) threadsInMemory.set(group, left);
   },
-  unread: async group =>
+  countUnread: async group =>
     (threadsInMemory.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message))
       .length,
   // This source keeps no messages from one page to the next, so it has heard of no erasure when the page starts.

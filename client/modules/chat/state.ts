@@ -33,7 +33,7 @@ export const state = store({
 /** What the office allows this account beyond its role. */
 export const rights = {
   /** Sees a button to call each student. */
-  seesContacts: true,
+  callsStudents: true,
   /** Takes the attendance of colleagues. */
   marksStaff: mayUse('chat'),
 };
@@ -50,7 +50,7 @@ export const thread = store({
 });
 
 /** Joins two lists in the order of the ids. For a message that is in both, the copy of the second list is taken. */
-export function merge(list: readonly ChatMessage[], newer: readonly ChatMessage[]): ChatMessage[] {
+export function mergeMessages(list: readonly ChatMessage[], newer: readonly ChatMessage[]): ChatMessage[] {
   const all = new Map(list.map(message => [message.id, message]));
   for (const message of newer) all.set(message.id, message);
   return [...all.values()].sort((a, b) => a.id - b.id);
@@ -63,16 +63,17 @@ export const groupOf = (group: number) => state.groups.find(({ id }) => id === g
 const seenKey = `gpdta${account.id}`;
 export const readSeen = () => storage.read<Record<string, number>>(seenKey) ?? {};
 /** Adds new groups to the seen messages, with 0, and drops groups that are not on the list any more. */
-export function keepSeen(groups: readonly Group[]) {
+export function updateSeenGroups(groups: readonly Group[]) {
   const before = readSeen();
   storage.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
 }
 /** Marks all messages of the open thread as seen. */
-export function seeThread() {
+export function markThreadSeen() {
   const { group, messages } = thread;
   if (!group) return;
   group.unread = 0;
-  // A message that was sent from here has no `groupKey` yet, and doesn't count: older ones of others may still be missing.
+  // A message that was sent from here has no `groupKey` yet, and doesn't count: older ones of others may still be
+  // missing.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
   if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });

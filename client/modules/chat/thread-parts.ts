@@ -1,24 +1,24 @@
 /**
- * Splits the rows of a thread into parts that are drawn together. The page is drawn again with each typed letter and each
- * new message. Unchanged rows and parts stay the same objects, which lets `bubbles.ts` draw only the changed ones.
+ * Splits the rows of a thread into parts that are drawn together. The page is drawn again with each typed letter and
+ * each new message. Unchanged rows and parts stay the same objects, which lets `bubbles.ts` draw only the changed ones.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import type { Outgoing } from '../../../contract/tables.ts';
 import { account } from '../../frame/session.ts';
 import { clockText, dateText } from '../../kit/dates.ts';
-import { longest } from './beginning.ts';
+import { longestDrawnWhole } from './beginning.ts';
 import { source } from './kind.ts';
 import { isMine } from './state.ts';
 
 /** What the row above decides about how a row looks. */
-export interface Place {
+export interface RowContext {
   /** Whether the message above is from the same sender. */
-  goesOn: boolean;
+  hasSameSender: boolean;
   /** The heading above the first message of a day, such as "27 December"; undefined for the day's other messages. */
-  day: string | undefined;
+  dayHeading: string | undefined;
 }
 /** Has either a message that the server has, or an entry of the outbox. */
-export interface Row extends Place {
+export interface Row extends RowContext {
   key: string;
   message?: ChatMessage;
   entry?: Outgoing;
@@ -31,12 +31,12 @@ export interface Part {
 }
 
 /** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
-const days = new WeakMap<ChatMessage | Outgoing, string>();
+const cachedDays = new WeakMap<ChatMessage | Outgoing, string>();
 function dayOf(sent: ChatMessage | Outgoing, timeOf: () => Date) {
-  let day = days.get(sent);
+  let day = cachedDays.get(sent);
   if (!day) {
     day = timeOf().toDateString();
-    days.set(sent, day);
+    cachedDays.set(sent, day);
   }
   return day;
 }
@@ -45,22 +45,25 @@ const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]): Row[] {
   let dayBefore = '';
   let senderBefore = '';
-  function placeOf(sent: ChatMessage | Outgoing, timeOf: () => Date, sender: string): Place {
+  function contextOf(sent: ChatMessage | Outgoing, timeOf: () => Date, sender: string): RowContext {
     const day = dayOf(sent, timeOf);
-    const place = { goesOn: sender === senderBefore, day: day === dayBefore ? undefined : dayText(timeOf()) };
+    const context: RowContext = {
+      hasSameSender: sender === senderBefore,
+      dayHeading: day === dayBefore ? undefined : dayText(timeOf()),
+    };
     dayBefore = day;
     senderBefore = sender;
-    return place;
+    return context;
   }
   return [
     ...messages.map(message => ({
-      ...placeOf(message, () => source.timeOf(message.time), message.senderId),
+      ...contextOf(message, () => source.timeOf(message.time), message.senderId),
       // An own message keeps its local id as its key, so that its element stays when the server has stored it.
       key: (isMine(message) && message.localId) || String(message.id),
       message,
     })),
     ...outgoing.map(entry => ({
-      ...placeOf(entry, () => new Date(entry.time), account.member),
+      ...contextOf(entry, () => new Date(entry.time), account.member),
       key: entry.localId,
       entry,
     })),
@@ -70,10 +73,12 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
 const mostRows = 25;
 const mostLetters = 10_000;
 /** The number of letters that are drawn at first. A very long message shows only its beginning. */
-const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text.length, longest);
+const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text.length, longestDrawnWhole);
 export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
-/** Splits rows into parts. Those of `before` start at the same rows again, so that new rows change only the outer parts. */
+/**
+ * Splits rows into parts. Those of `before` start at the same rows again, so that new rows change only the outer parts.
+ */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [part.key, part]));
   const lists: Row[][] = [];
@@ -97,7 +102,10 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
 }
 
 const isSameRow = (row: Row, other: Row) =>
-  row.message === other.message && row.entry === other.entry && row.day === other.day && row.goesOn === other.goesOn;
+  row.message === other.message &&
+  row.entry === other.entry &&
+  row.dayHeading === other.dayHeading &&
+  row.hasSameSender === other.hasSameSender;
 
 /** The arguments and the result of the last call of `threadParts`. */
 let messagesDrawn: readonly ChatMessage[] | undefined;

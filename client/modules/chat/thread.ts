@@ -19,8 +19,8 @@ import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { removeFromOutbox, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
-import { isNearTop, threadElement, toEnd } from './scroll.ts';
-import { chat, type Group, merge, seeThread, showOnCard, state, thread } from './state.ts';
+import { isNearTop, scrollToEnd, threadElement } from './scroll.ts';
+import { chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
 
 /** The `sessionStorage` key under which the web edition remembers the group whose thread is open. */
 const openThreadKey = 'thread';
@@ -47,8 +47,8 @@ export async function openThread(group: Group) {
     return;
   }
   Object.assign(thread, { ...page, group, loadsOlder: false, chosen: undefined });
-  showEndOnCard();
-  seeThread();
+  showLastOnCard();
+  markThreadSeen();
   noteOpen(group);
   if (WEB) sessionStorage.setItem(openThreadKey, String(group.id));
   go(threadScreen);
@@ -57,7 +57,7 @@ export async function openThread(group: Group) {
 }
 
 /** Shows the last message of the thread on the group's card, also after messages were deleted. */
-function showEndOnCard() {
+function showLastOnCard() {
   const { group, messages } = thread;
   if (!group) return;
   const last = state.outgoing.findLast(entry => entry.group === group.id) ?? messages.at(-1);
@@ -73,10 +73,10 @@ async function showOlder() {
   if (!group || !oldest || !hasOlder || loadsOlder) return;
   if (!element || !isNearTop(element)) return;
   thread.loadsOlder = true;
-  const page = await source.older(group, oldest);
+  const page = await source.openOlder(group, oldest);
   if (thread.group?.id !== group.id) return;
   if (page) {
-    thread.messages = merge(page.messages, thread.messages);
+    thread.messages = mergeMessages(page.messages, thread.messages);
     thread.hasOlder = page.hasOlder;
   }
   await drawn();
@@ -94,18 +94,18 @@ function sendText() {
   if (!group || !text) return;
   send({ group: group.id, groupName: group.name, text, files: '', toId: null, toName: null });
   showOnCard(group.id, text);
-  void toEnd();
+  void scrollToEnd();
 }
 
 const actions: BubbleActions = {
   reply: ({ senderId, sender }) => openPost({ id: senderId, name: sender, title: `Reply to ${sender}` }),
   sendAgain(entry) {
     sendAgain(entry);
-    void toEnd();
+    void scrollToEnd();
   },
   async drop(entry) {
     await removeFromOutbox([entry]);
-    showEndOnCard();
+    showLastOnCard();
   },
   choose({ id }) {
     const chosen = new Set(thread.chosen);
@@ -131,14 +131,14 @@ async function deleteChosen() {
   thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
   thread.chosen = undefined;
   for (const id of chosen) await source.erase(group.id, id, id);
-  showEndOnCard();
+  showLastOnCard();
 }
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?', { danger: true }))) return;
   if (!(await ask(chat.clearGroup({ group: group.key })))) return;
   Object.assign(thread, { messages: [], hasOlder: false });
-  showEndOnCard();
+  showLastOnCard();
   await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
 }
 
@@ -163,9 +163,9 @@ function headingActions(): HeadingAction[] {
 }
 
 /** On the phones of schools Enter starts a new line. Everywhere else it sends the message. */
-const entersWithKeyboard = !isSchool || matchMedia('(any-pointer: fine)').matches;
+const enterSends = !isSchool || matchMedia('(any-pointer: fine)').matches;
 function onKey(event: KeyboardEvent) {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !entersWithKeyboard) return;
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !enterSends) return;
   event.preventDefault();
   sendText();
 }
@@ -173,7 +173,7 @@ function onKey(event: KeyboardEvent) {
 /** Keeps the focus in the text when "Send" is tapped, so that the phone's keyboard stays open. */
 const keepKeyboard = (event: Event) => event.preventDefault();
 
-function messages({ messages, chosen }: typeof thread, group: Group) {
+function messageList({ messages, chosen }: typeof thread, group: Group) {
   const outgoing = state.outgoing.filter(entry => entry.group === group.id);
   if (!messages.length && !outgoing.length) return noRows('chat', { text: 'No messages yet' });
   return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, chosen, actions)}</div>`;
@@ -197,7 +197,7 @@ export const threadScreen: Screen = {
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder} @copy=${showCopied}>
-      ${thread.group && messages(thread, thread.group)}
+      ${thread.group && messageList(thread, thread.group)}
       ${thread.loadsOlder ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {

@@ -15,8 +15,8 @@ const answerButton = (label: string, wanted: boolean) =>
 export const offer = () =>
   alerts.canAsk
     ? html`<div class="offer" role="group" aria-label="Notifications">${
-        alerts.needsHome
-          ? html`<p>${alerts.toHome}</p>${answerButton('OK', false)}`
+        alerts.needsHomeScreen
+          ? html`<p>${alerts.homeScreenHint}</p>${answerButton('OK', false)}`
           : html`<p>Show news also while the app is closed?</p>${answerButton('No', false)}${answerButton('Yes', true)}`
       }</div>`
     : '';

@@ -14,7 +14,7 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { chat, type Group } from '../state.ts';
-import { alreadyTaken, createToday, marksOf, server, sheetOf } from './sheets.ts';
+import { alreadyTaken, attendanceParameters, createTodaysSheet, server, sheetParameters } from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 type Subject = ReturnType<typeof optionsOf>[number];
@@ -62,8 +62,8 @@ function earlierDays(loaded: LessonSheet) {
 }
 
 /**
- * Creates the screen of a group. In a school the caller loads the sheet and shows it; in a coaching institute the screen
- * loads the sheet of the subject that the person chooses.
+ * Creates the screen of a group. In a school the caller loads the sheet and shows it; in a coaching institute the
+ * screen loads the sheet of the subject that the person chooses.
  */
 function createScreen(
   group: Group,
@@ -82,31 +82,31 @@ function createScreen(
       },
     },
   ]);
-  const chosen = () => choice.values.subject;
-  const askLesson = () => lessons.lessonSheet({ ...sheetOf(group), subject: chosen() });
-  const today = createToday<Person, LessonSheet, SheetRow<'present' | 'late'>>({
+  const chosenSubject = () => choice.values.subject;
+  const askLesson = () => lessons.lessonSheet({ ...sheetParameters(group), subject: chosenSubject() });
+  const today = createTodaysSheet<Person, LessonSheet, SheetRow<'present' | 'late'>>({
     group,
     sheet,
     rowOf,
     isMarked,
-    subject: chosen,
-    load: () => (isSchool ? server.classSheet(sheetOf(group)) : askLesson()),
+    subject: chosenSubject,
+    load: () => (isSchool ? server.classSheet(sheetParameters(group)) : askLesson()),
     isOnView: () => isOnTop(screen),
   });
   /** Loads the sheet of the chosen subject. The other subject's sheet goes at once, even if the call fails. */
   async function loadLesson() {
-    const subject = chosen();
+    const subject = chosenSubject();
     today.clear();
     state.failed = false;
     if (!subject) return;
     const reply = await ask(askLesson(), { cover: true });
-    if (subject !== chosen()) return;
+    if (subject !== chosenSubject()) return;
     if (reply) today.show(reply);
     else state.failed = true;
   }
 
   async function save() {
-    const marked = await today.toSave();
+    const marked = await today.prepareSave();
     if (!marked) return;
     const { loaded, people, rows, markSaved } = marked;
     const { taken } = today.state;
@@ -114,14 +114,14 @@ function createScreen(
     const absent = withCode('A');
     const present = withCode('P');
     const late = withCode('L');
-    // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then has
-    // empty lists of students.
+    // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then
+    // has empty lists of students.
     const isNamed = isSchool || !taken;
     const ids = (people: typeof rows) => (isNamed ? people.map(({ id }) => id) : []);
     const names = (people: typeof rows) => (isNamed ? people.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
     const sent = {
-      ...marksOf(people, rows.map(codeOf), starts, format),
+      ...attendanceParameters(people, rows.map(codeOf), starts, format),
       group: place,
       session,
       className,
@@ -134,10 +134,10 @@ function createScreen(
       lateNames: names(late),
     };
     const counts = { absentCount: absent.length, presentCount: present.length, lateCount: late.length };
-    const subjectName = subjects.find(({ value }) => value === chosen())?.label;
+    const subjectName = subjects.find(({ value }) => value === chosenSubject())?.label;
     const call = isSchool
       ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
-      : lessons.saveLessonSheet({ ...sent, subject: chosen(), subjectName });
+      : lessons.saveLessonSheet({ ...sent, subject: chosenSubject(), subjectName });
     if (await ask<unknown>(call, { done: texts.saved })) markSaved();
   }
 
@@ -172,7 +172,7 @@ function createScreen(
 
 export async function takeAttendance(group: Group) {
   if (!isSchool) return takeLessons(group);
-  const reply = await ask(server.classSheet(sheetOf(group)), { cover: true });
+  const reply = await ask(server.classSheet(sheetParameters(group)), { cover: true });
   if (!reply) return;
   const { screen, show } = createScreen(group, reply);
   show(reply);

@@ -10,15 +10,15 @@ import { showConfirm } from '../../../kit/screens.ts';
 import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
 import { readProgress, removeProgress } from '../../worksheets/progress.ts';
-import { createSheets, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
+import { createWorksheetCards, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
 
-const list = createSheets(day => dateText(day, 'dd Mmm'));
+const list = createWorksheetCards(day => dateText(day, 'dd Mmm'));
 
 /** The key under which the worksheet player stores the student's work on this device. */
 const workKeyOf = ({ id }: Sheet) => `${id}-${account.member}`;
 const progressOf = (sheet: Sheet) => readProgress(workKeyOf(sheet));
 
-const colours = (sheet: Sheet) => {
+const isToColour = (sheet: Sheet) => {
   const entry = entryOf(sheet);
   return !!entry && isColouring(entry);
 };
@@ -32,17 +32,17 @@ const isListed = ({ id }: Sheet) =>
 async function submit(sheet: Sheet) {
   const { stars, rounds } = progressOf(sheet);
   const missing = sheet.stars - stars;
-  if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
+  if (!isToColour(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
-  const colouring = colours(sheet) ? await colouringOf(sheet) : '';
+  const colouring = isToColour(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };
   const send = () => ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { done: 'Submitted Successfully' });
   if (!(await send())) {
     const isLost = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
-    // The reply was lost. If the worksheet is no longer listed, the server has it: the same call then gets the first reply
-    // again, and the work can be removed from this device.
+    // The reply was lost. If the worksheet is no longer listed, the server has it: the same call then gets the first
+    // reply again, and the work can be removed from this device.
     if (!isLost || isListed(sheet) || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));
@@ -59,7 +59,7 @@ const details = (sheet: Sheet) => {
   if (!entryOf(sheet)) return '';
   const { stars, rounds } = progressOf(sheet);
   return html`${
-    colours(sheet)
+    isToColour(sheet)
       ? ''
       : html`<p><span aria-label="Done ${rounds} times">${icon('check')}${rounds}</span>
           <span aria-label="${stars} of ${sheet.stars} stars">${icon('star')}${stars}/${sheet.stars}</span></p>`

@@ -13,7 +13,7 @@ import { room } from '../../../kit/room.ts';
 import { createScoreGrid } from '../../../kit/score-grid.ts';
 import type { Pad, ScoreRow } from '../../../kit/scores.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { leaveSheet } from './sheets.ts';
+import { mayLeaveSheet } from './sheets.ts';
 
 export interface Subject {
   id: string;
@@ -46,13 +46,13 @@ interface Sheet<S extends Subject> {
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
 type ScoreOf = (student: string) => Scores | undefined;
 type TypedRow = Omit<ScoreRow, 'name'>;
-const isSame = (one: Scores, other: Scores | undefined) =>
+const areSameScores = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
 
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const { title, subjects, students, columns } = sheet;
   const noScores = columns.map(() => '');
-  const grid = createScoreGrid(() => keepDraft(changed()));
+  const grid = createScoreGrid(() => keepDraft(changedRows()));
   const state = store({
     /** The subject whose scores are on view. */
     subject: undefined as S | undefined,
@@ -62,8 +62,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
   /**
-   * The scores of a save that got no reply, by student. Nobody knows whether the server has stored them, so they count as
-   * changed. If it has, they are not taken for the scores of a colleague.
+   * The scores of a save that got no reply, by student. Nobody knows whether the server has stored them, so they count
+   * as changed. If it has, they are not taken for the scores of a colleague.
    */
   const unanswered = new Map<string, Scores>();
   const show = (saved: readonly Omit<Score, 'name'>[]) => {
@@ -71,22 +71,24 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     state.saved = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(one => one.id === id), id, name }));
     grid.fill(state.saved);
   };
-  const changed = () => (grid.state.rows ?? []).filter(row => unanswered.has(row.id) || !isSame(row, savedOf(row.id)));
+  const changedRows = () =>
+    (grid.state.rows ?? []).filter(row => unanswered.has(row.id) || !areSameScores(row, savedScoresOf(row.id)));
 
-  const savedOf = (id: string) => state.saved.find(one => one.id === id);
+  const savedScoresOf = (id: string) => state.saved.find(one => one.id === id);
   /**
-   * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them. Returns
-   * whether there are any. `seen` returns the scores that a student had when the new ones were typed.
+   * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them.
+   * Returns whether there are any. `seen` returns the scores that a student had when the new ones were typed.
    */
   function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
     const others = newest.filter(one => {
       const own = typed.find(({ id }) => id === one.id);
       const known = [own, seen(one.id) ?? { cells: noScores }, unanswered.get(one.id)];
-      return own && !known.some(scores => isSame(one, scores));
+      return own && !known.some(scores => areSameScores(one, scores));
     });
     if (!others.length) return false;
     const texts = others.map(
-      ({ id, cells, absent }) => `${savedOf(id)?.name} ${absent ? 'Abs' : cells.map(cell => cell || '–').join(' ')}`,
+      ({ id, cells, absent }) =>
+        `${savedScoresOf(id)?.name} ${absent ? 'Abs' : cells.map(cell => cell || '–').join(' ')}`,
     );
     say(`Entered meanwhile: ${texts.join(', ')}. Save again to write over that.`, 'note');
     return true;
@@ -99,7 +101,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       id,
       cells,
       absent,
-      seen: savedOf(id),
+      seen: savedScoresOf(id),
       sent: unanswered.get(id),
     }));
     writeDraft(draftName(), typed.length ? JSON.stringify(typed) : '');
@@ -134,7 +136,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     },
   ]);
   const chosen = () => subjects.find(({ id }) => id === choice.values.subject);
-  const mayLeave = leaveSheet({ isChanged: () => changed().length > 0, markSaved: () => keepDraft([]) });
+  const mayLeave = mayLeaveSheet({ isChanged: () => changedRows().length > 0, markSaved: () => keepDraft([]) });
   async function choose() {
     grid.close();
     if (await mayLeave()) await load();
@@ -183,11 +185,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
 
   async function save() {
     const { subject } = state;
-    const rows = changed();
+    const rows = changedRows();
     if (!subject || !rows.length) return say('Nothing to save');
     const newest = await sheet.load(subject);
     if (!newest) return;
-    if (showColleaguesScores(rows, newest, savedOf)) {
+    if (showColleaguesScores(rows, newest, savedScoresOf)) {
       show(newest);
       showTyped(rows);
       keepDraft(rows);

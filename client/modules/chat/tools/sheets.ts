@@ -14,7 +14,7 @@ import type { Group } from '../state.ts';
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
 /** The parameters that name the sheet of a group in a call. */
-export const sheetOf = ({ key, branch, type }: Group) => ({ group: key, branch, type });
+export const sheetParameters = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
 export interface SentRow {
   /** The id of the stored attendance; null until any was taken for this person. */
@@ -25,7 +25,12 @@ export interface SentRow {
   name: string;
 }
 /** The parameters that all saves of attendance share. `codes` has today's letter for each of the rows. */
-export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, format: DaysFormat) {
+export function attendanceParameters(
+  rows: readonly SentRow[],
+  codes: readonly string[],
+  starts: string,
+  format: DaysFormat,
+) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
   return {
@@ -40,7 +45,7 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], star
 }
 
 /** Returns a `mayLeave` for the screen of a sheet, which asks before unsaved changes are lost. */
-export const leaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
+export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);
   // While a save is running, the changes are kept: if it fails, they have to be saved again.
   if (sure && !isLeavingDuringSave()) sheet.markSaved();
@@ -73,10 +78,10 @@ interface Today<Loaded, Person, Row> {
   isOnView(): boolean;
 }
 /**
- * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was closed,
- * they are there again once the sheet is opened.
+ * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was
+ * closed, they are there again once the sheet is opened.
  */
-export function createToday<Person, Loaded extends { people: readonly Person[] }, Row>(
+export function createTodaysSheet<Person, Loaded extends { people: readonly Person[] }, Row>(
   today: Today<Loaded, Person, Row>,
 ) {
   const {
@@ -124,11 +129,11 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       Object.assign(state, { loaded: undefined, taken: false });
     },
     /**
-     * Prepares a save, and returns undefined when there is nothing to save. It loads the sheet again, so that what colleagues
-     * have saved meanwhile is only replaced where the person has tapped. A sheet that was open overnight has yesterday's
-     * boxes: it is replaced by the new day's sheet, and nothing is saved.
+     * Prepares a save, and returns undefined when there is nothing to save. It loads the sheet again, so that what
+     * colleagues have saved meanwhile is only replaced where the person has tapped. A sheet that was open overnight has
+     * yesterday's boxes: it is replaced by the new day's sheet, and nothing is saved.
      */
-    async toSave() {
+    async prepareSave() {
       if (!state.loaded || !sheet.state.rows?.length) return say('No data to save');
       const { day } = state;
       const loaded = await ask(load(), { cover: true });
@@ -144,14 +149,16 @@ export function createToday<Person, Loaded extends { people: readonly Person[] }
       const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
       return {
         loaded,
-        /** The people whom the save changes, as the server has them. `rows` has the same people as the sheet shows them. */
+        /**
+         * The people whom the save changes, as the server has them. `rows` has the same people as the sheet shows them.
+         */
         people: loaded.people.filter(isSaved),
         rows: all.filter((_, at) => isSaved(loaded.people[at]!, at)),
         markSaved: () => sheet.markSaved(all),
       };
     },
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
-    mayLeave: leaveSheet(sheet),
+    mayLeave: mayLeaveSheet(sheet),
     afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
   };
 }

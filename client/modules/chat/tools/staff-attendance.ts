@@ -1,7 +1,7 @@
 /**
  * The sheet for today's attendance of the staff, with a box for each half of the day, and reports of earlier days. In a
- * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it, and the
- * colleague is told what is marked there.
+ * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it, and
+ * the colleague is told what is marked there.
  */
 import { html } from 'lit-html';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
@@ -14,7 +14,14 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
-import { alreadyTaken, createMonthChoice, createToday, marksOf, server, sheetOf } from './sheets.ts';
+import {
+  alreadyTaken,
+  attendanceParameters,
+  createMonthChoice,
+  createTodaysSheet,
+  server,
+  sheetParameters,
+} from './sheets.ts';
 
 type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
 type Row = SheetRow<'first' | 'second' | 'late'>;
@@ -32,15 +39,15 @@ const isMarked = ({ days }: Person, loaded: StaffSheet) => letterToday(days, loa
 function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
   const timeOfHalf = { first: times?.came, second: times?.left };
-  const missing = halves.filter(half => !timeOfHalf[half]);
+  const missingHalves = halves.filter(half => !timeOfHalf[half]);
   // Without a letter for today all halves are ticked. Where colleagues check in, only those with a recorded time are.
-  const recorded = loaded.checksIn ? halves.filter(half => !missing.includes(half)) : halves;
+  const recorded = loaded.checksIn ? halves.filter(half => !missingHalves.includes(half)) : halves;
   const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
   return {
     id,
     name,
     ticks: Object.fromEntries(boxes.map(box => [box, true])),
-    locked: loaded.checksIn ? missing : [],
+    locked: loaded.checksIn ? missingHalves : [],
   };
 }
 function codeOf({ ticks }: Row) {
@@ -74,14 +81,14 @@ function createScreen(group: Group) {
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
   const months = createMonthChoice<StaffSheet['sessions'][number]>();
-  const today = createToday<Person, StaffSheet, Row>({
+  const today = createTodaysSheet<Person, StaffSheet, Row>({
     group,
     sheet,
     rowOf,
     isMarked,
-    load: () => server.staffSheet(sheetOf(group)),
-    // Where colleagues check in, a save changes only the rows that were tapped: the recorded times say the rest. Elsewhere
-    // it also saves everybody who has no letter for today yet.
+    load: () => server.staffSheet(sheetParameters(group)),
+    // Where colleagues check in, a save changes only the rows that were tapped: the recorded times say the rest.
+    // Elsewhere it also saves everybody who has no letter for today yet.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
     afterShowing(loaded) {
       months.fill(loaded.sessions);
@@ -92,14 +99,14 @@ function createScreen(group: Group) {
   const checksIn = () => !!today.state.loaded?.checksIn;
 
   async function save() {
-    const marked = await today.toSave();
+    const marked = await today.prepareSave();
     if (!marked) return;
     const { loaded, people, rows, markSaved } = marked;
     const { taken } = today.state;
     const { session, starts } = loaded.sessions[0]!;
     const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
     const call = server.saveStaffSheet({
-      ...marksOf(people, rows.map(codeOf), starts, 'sheet'),
+      ...attendanceParameters(people, rows.map(codeOf), starts, 'sheet'),
       session,
       type: group.type,
       absent: ids('absent'),
@@ -112,7 +119,7 @@ function createScreen(group: Group) {
     });
     if (!(await ask(call, { done: texts.saved }))) return;
     markSaved();
-    const saved = await ask(server.staffSheet(sheetOf(group)), { cover: true });
+    const saved = await ask(server.staffSheet(sheetParameters(group)), { cover: true });
     if (saved) today.show(saved);
   }
 
@@ -172,7 +179,7 @@ function createScreen(group: Group) {
 }
 
 export async function takeStaffAttendance(group: Group) {
-  const reply = await ask(server.staffSheet(sheetOf(group)), { cover: true });
+  const reply = await ask(server.staffSheet(sheetParameters(group)), { cover: true });
   if (!reply) return;
   const { screen, show } = createScreen(group);
   show(reply);

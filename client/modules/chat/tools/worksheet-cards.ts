@@ -16,16 +16,19 @@ import { coverColour, kindName, orientationOf, pictureOf, playerAddress } from '
 export const server = serviceOf(worksheetService);
 export type Sheet = Worksheet;
 
-/** The address of the worksheet module. It is installed apart from the chat, which loads its list of worksheets from there. */
-export const module = '../tandrel/';
-const script = (name: string) =>
+/**
+ * The address of the worksheet module. It is installed apart from the chat, which loads its list of worksheets from
+ * there.
+ */
+export const moduleAddress = '../tandrel/';
+const loadScript = (name: string) =>
   new Promise<void>(done => {
-    const element = Object.assign(document.createElement('script'), { src: `${module}js/${name}.js` });
+    const element = Object.assign(document.createElement('script'), { src: `${moduleAddress}js/${name}.js` });
     element.onload = element.onerror = () => done();
     document.head.append(element);
   });
 let catalogue: Promise<unknown> | undefined;
-export const loadCatalogue = () => (catalogue ??= Promise.all([script('wsdb'), script('drawing')]));
+export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'), loadScript('drawing')]));
 /** Loads the module's list again when it lacks one of the worksheets: a newer version may be installed since. */
 async function withEntries(sheets: readonly Sheet[] | undefined) {
   if (!sheets || sheets.every(entryOf)) return sheets;
@@ -37,7 +40,7 @@ async function withEntries(sheets: readonly Sheet[] | undefined) {
 export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
 export const pictureFor = (sheet: { code: string }) => {
   const entry = entryOf(sheet);
-  return entry ? html`<img src=${pictureOf(entry, module)} alt="">` : icon('worksheet');
+  return entry ? html`<img src=${pictureOf(entry, moduleAddress)} alt="">` : icon('worksheet');
 };
 
 export function play(sheet: Sheet) {
@@ -48,7 +51,7 @@ export function play(sheet: Sheet) {
 }
 
 /** The buttons for the days of a month that have worksheets, and the cards of the chosen day. `label` names a day. */
-export function createSheets(label: (day: string) => string) {
+export function createWorksheetCards(label: (day: string) => string) {
   const state = store({ place: '', days: [] as readonly string[], day: '' });
   const sheets = createRecords<Sheet>();
   async function open(day: string) {
@@ -72,7 +75,7 @@ export function createSheets(label: (day: string) => string) {
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
   /** Puts worksheets that follow each other with the same subject and topic under one heading. */
-  const groups = (rows: readonly Sheet[]) => {
+  const groupByHeading = (rows: readonly Sheet[]) => {
     const all: { title: string; rows: Sheet[] }[] = [];
     for (const row of rows) {
       const title = `${row.subject} - ${row.topic}`;
@@ -92,7 +95,7 @@ export function createSheets(label: (day: string) => string) {
         ${
           sheets.missing
             ? sheets.view(() => html``)
-            : groups(rows).map(
+            : groupByHeading(rows).map(
                 ({ title, rows }) => html`<h2 class="section">${title}</h2>
                   <ul class="sheets">${repeat(
                     rows,

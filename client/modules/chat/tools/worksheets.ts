@@ -14,13 +14,21 @@ import { monthOf, periodBar } from '../../../kit/period.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
 import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
-import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
+import {
+  createWorksheetCards,
+  entryOf,
+  loadCatalogue,
+  moduleAddress,
+  pictureFor,
+  type Sheet,
+  server,
+} from './worksheet-cards.ts';
 
 /** Opens the worksheet module, where the teacher chooses a worksheet. Once it is handed out, its day is opened here. */
 function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
   const page = { account: account.id, section: place, group: group.name };
-  const address = `${module}give?${new URLSearchParams(page)}`;
+  const address = `${moduleAddress}give?${new URLSearchParams(page)}`;
   const orientation = 'p';
   const returnsToChat = true;
   return tell('loadWorkSheet', address, usualColour, orientation, returnsToChat);
@@ -29,7 +37,7 @@ async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(askReminder(place, account.branch)), { done: 'Notified Successfully' });
 }
-async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createSheets>) {
+async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   if (
@@ -115,7 +123,7 @@ async function showStatus(sheet: Sheet) {
 
 export async function showWorksheets(group: Group) {
   await loadCatalogue();
-  const list = createSheets(day => day.slice(8));
+  const list = createWorksheetCards(day => day.slice(8));
   const state = store({ month: monthOf(schoolDay()) });
   /** Loads the days of a month and opens one of them: the day `wanted`, or one near today. */
   async function load(month: typeof state.month, wanted?: string) {
