@@ -55,7 +55,7 @@ test('absences are found up to today, and month by month', () => {
   assert.deepEqual(absencesIn(days, start, '2026-04'), [10, 30]);
   assert.deepEqual(absencesIn(days, start, '2027-02'), [28]);
   assert.deepEqual(absencesIn(days, start, '2026-05'), []);
-  // A session can end in the month in which it began, and on the same day.
+  // A session of a year and a day has the month of its beginning twice.
   const longest = withLetter(withLetter(days, 'A', '2027-04-02', start), 'A', '2027-04-10', start);
   assert.deepEqual(absencesIn(longest, start, '2026-04'), [10, 30]);
   assert.deepEqual(absencesIn(longest, start, '2027-04'), [2, 10]);

@@ -2,7 +2,7 @@
 import { playerSite } from './video-links.ts';
 
 /**
- * `hashes` are those of the scripts that stand within the page: no other inline script runs. `sites` are the other
+ * `hashes` belong to the page's inline scripts: no other inline script runs. `sites` are the other
  * websites that may show the page in a frame.
  */
 export const pagePolicy = (hashes = '', sites: readonly string[] = []) =>

@@ -21,10 +21,7 @@ export interface Owing {
   class: number | null;
   section: number | null;
 }
-/**
- * Selects the students of @branch with their balances. A query that uses it joins an enrolment `e`, which has the
- * class.
- */
+/** Selects the students of @branch with their balances. The queries below add an enrolment `e` with the class. */
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
     p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place, e.class, e.section,

@@ -93,7 +93,7 @@ test('money that a bank has taken is booked once and never lost', () => {
   assert.deepEqual([takePayment(first), takePayment(first)], [true, false]);
   assert.equal(balanceOf(1), 0);
   assert.equal(openPayment(1, null), undefined);
-  // The payment page in a second window is refused. If the bank has taken its money before, the student has it as credit.
+  // The payment in a second window is refused. If the bank takes its money all the same, the student has it as credit.
   assert.equal(isWanted(second), false);
   cancelPayment(second);
   takePayment(second);

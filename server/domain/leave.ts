@@ -26,9 +26,8 @@ const tenMonths = 300;
 const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / dayLength;
 /**
  * Refuses leave whose year was probably mistyped, because a student can't withdraw it. Leave within the running session
- * is always accepted. Any other has to begin between half a year ago and ten months from now: a day of next month with
- * last year's number lies eleven months back. It has to end within half a year, which also finds a wrong year in one of
- * the days.
+ * is always accepted. Other leave must begin between half a year ago and ten months from now, and last half a year at
+ * most. A wrong year breaks one of these rules: it moves a day of next month to eleven months ago.
  */
 function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;
@@ -39,10 +38,11 @@ function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefi
     starts,
     ends,
   );
-  const first = daysAgo(halfYear);
-  const last = daysAgo(-tenMonths);
-  if (isInSession || (first <= starts && starts <= last && daysBetween(leave) <= halfYear)) return undefined;
-  return refuse(`Please check the year: leave can begin from ${dateText(first)} to ${dateText(last)}`);
+  const earliestStart = daysAgo(halfYear);
+  const latestStart = daysAgo(-tenMonths);
+  const startsNearToday = earliestStart <= starts && starts <= latestStart;
+  if (isInSession || (startsNearToday && daysBetween(leave) <= halfYear)) return undefined;
+  return refuse(`Please check the year: leave can begin from ${dateText(earliestStart)} to ${dateText(latestStart)}`);
 }
 
 /** Saves an application for leave and tells the office, or returns a refusal. */

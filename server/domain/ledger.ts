@@ -1,6 +1,5 @@
 /**
- * The ledger of a branch: its earnings and expenses. A booking is never changed, only cancelled, and is still listed
- * then.
+ * The earnings and expenses of a branch. Bookings are never changed, only cancelled. Cancelled ones are still listed.
  */
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
@@ -95,9 +94,7 @@ export const book = (
     receipt: booking.receipt,
   });
 
-/**
- * Deletes the bookings of some days, or all. The balances of students stay, because they don't depend on the ledger.
- */
+/** Deletes the bookings of some days, or all. The balances of students don't depend on the ledger and stay. */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
 export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);

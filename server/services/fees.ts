@@ -104,7 +104,7 @@ serve(counterService, {
 
   receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
-    // The newest receipt comes first. The one behind the last cancellable receipt is settled, and so are all older ones.
+    // The newest receipt comes first. All receipts that are older than the last cancellable one are settled.
     const settled = receipts[receipts.findLastIndex(({ keptBecause }) => !keptBecause) + 1];
     return { settled: settled?.id ?? 0, lines: receiptLines(receipt) };
   },

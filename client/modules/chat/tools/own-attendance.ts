@@ -73,8 +73,8 @@ const screen: Screen = {
     const place = loaded!.checkIn[0]!;
     const runningId = loaded!.sessions[0]!.session;
     const figures = months.figures(({ session }) => (session === runningId ? own : loaded!.before[0])?.days);
-    const button = (direction: Direction, time: string | null | undefined, may: boolean) =>
-      html`<div><button class="main" ?disabled=${!may || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
+    const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
+      html`<div><button class="main" ?disabled=${!isPossible || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
