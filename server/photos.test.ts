@@ -15,19 +15,20 @@ function callerFor(phone: string) {
   return callerOf(sessionByKey(session), login)!;
 }
 
-test('a drawing is taken of staff, as a picture, once the exam is over', async () => {
+test('the server accepts a drawing only from staff, only as a picture and only after the exam', async () => {
   const { exam, account, starts, ends } = store.one<Record<'exam' | 'account' | 'starts' | 'ends', number>>(
     "select s.exam, s.account, e.starts, e.ends from exam_sheet s join exam e on e.id = s.exam where e.title = 'Unit Test 1'",
   )!;
   const picture = `data:image/jpeg;base64,${Buffer.from('ffd8ff00', 'hex').toString('base64')}`;
-  const good = { picture, photo: 'none', sheet: sittingKey({ id: exam }, account), question: '1', module: 'LMSASMTA' };
-  const ravi = callerFor('9000000002');
-  const nina = callerFor('9000000008');
-  const page = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
+  const sheet = sittingKey({ id: exam }, account);
+  const drawing = { picture, photo: 'none', sheet, question: '1', module: 'LMSASMTA' };
+  const teacher = callerFor('9000000002');
+  const student = callerFor('9000000008');
+  const webPage = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
   setClock(ends);
-  assert.equal(await takeDrawing(nina, good), undefined, 'a student');
-  assert.equal(await takeDrawing(ravi, { ...good, picture: page }), undefined, 'no picture');
-  assert.equal(await takeDrawing(ravi, { ...good, sheet: 'x' }), undefined, 'no sheet');
+  assert.equal(await takeDrawing(student, drawing), undefined, 'a student');
+  assert.equal(await takeDrawing(teacher, { ...drawing, picture: webPage }), undefined, 'no picture');
+  assert.equal(await takeDrawing(teacher, { ...drawing, sheet: 'x' }), undefined, 'no sheet');
   setClock(starts);
-  assert.equal(await takeDrawing(ravi, good), undefined, 'before the end');
+  assert.equal(await takeDrawing(teacher, drawing), undefined, 'before the end');
 });

@@ -16,7 +16,7 @@ import { tryMethod } from './trying.ts';
 
 before(openDemo);
 
-test('records of others are refused before a handler runs, whoever asks', async () => {
+test('a call with a record of another institute is refused before its handler runs', async () => {
   const greenfield = actAs('9000000001');
   const summit = actAs('9000000009');
   await greenfield.service(branchService).renameBranch({ branch: 2, name: 'Lakeview' });
@@ -32,32 +32,33 @@ test('records of others are refused before a handler runs, whoever asks', async 
   await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
-test('a message may come late, for another account of the same person only', async () => {
+test('a message that was written in one account still arrives after the person has opened another one', async () => {
   const school = actAs('9000000002', ({ type }) => type === 'S');
   const { sender } = actAs('9000000002', ({ type }) => type === 'C');
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
-  const send = async (method: string, args: unknown[], account: string, app = '/device') => {
-    const body = encodeRequest([{ service: 'dwrChatService', method, args }], {
-      batchId: 0,
-      page: `${app}/chat/index?account=${account}`,
-    });
+  /** Calls the chat from a page that was opened for this account, while the sender's coaching account is open. */
+  const callFrom = async (account: string, method: string, args: unknown[], app = '/device') => {
+    const page = `${app}/chat/index?account=${account}`;
+    const body = encodeRequest([{ service: 'dwrChatService', method, args }], { batchId: 0, page });
     const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
   };
-  const one = (value: string) => [value];
-  const message = [one(''), one(''), one('late'), one(String(staff.id)), one(''), one(''), one('d'), one('l1')];
-  const late = [...message, '', one(''), one('')];
-  assert.equal(((await send('addMsg', late, school.account.id)) as { errorCode: null }).errorCode, null);
-  const others = actAs('9000000001').account.id;
-  assert.deepEqual(await send('addMsg', late, others), { errorCode: lateCall });
-  assert.deepEqual(await send('getGroup', [''], school.account.id), { errorCode: lateCall });
-  // Windows of the web edition have an account each, of the person alone.
-  const groups = await send('getGroup', [''], school.account.id, '/web');
+  /** The arguments of "addMsg" as pages send them: the third is the text, the fourth the group. */
+  const message = [[''], [''], ['late'], [String(staff.id)], [''], [''], ['d'], ['l1'], '', [''], ['']];
+  const sent = await callFrom(school.account.id, 'addMsg', message);
+  assert.equal((sent as { errorCode: null }).errorCode, null);
+  const accountOfSomebodyElse = actAs('9000000001').account.id;
+  assert.deepEqual(await callFrom(accountOfSomebodyElse, 'addMsg', message), { errorCode: lateCall });
+  // Calls that only read something are refused when they come late.
+  assert.deepEqual(await callFrom(school.account.id, 'getGroup', ['']), { errorCode: lateCall });
+  // In the web edition each window can have another account of the same person.
+  const groups = await callFrom(school.account.id, 'getGroup', [''], '/web');
   assert.equal((groups as { errorCode: null }).errorCode, null);
-  assert.equal(((await send('getGroup', [''], others, '/web')) as { error: Error }).error.name, notOpen);
+  const refusal = await callFrom(accountOfSomebodyElse, 'getGroup', [''], '/web');
+  assert.equal((refusal as { error: Error }).error.name, notOpen);
 });
 
-test('one request gets no more than a server can carry, however often it asks', async () => {
+test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async () => {
   const { service, sender } = actAs('9000000001');
   const text = 'x'.repeat(90_000);
   const group = (await service(chatService).groups()).groups[0]!;
@@ -70,57 +71,58 @@ test('one request gets no more than a server can carry, however often it asks', 
     );
   }
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
-  const said: string[] = [];
-  console.log = line => said.push(line);
-  const asked = answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
-  // Whoever asks for one thing meanwhile doesn't wait for all of that.
-  const first = await Promise.race([asked, actAs('9000000008').service(chatService).groups()]);
-  assert.equal(typeof first, 'object');
-  const reply = await asked;
+  const logLines: string[] = [];
+  console.log = line => logLines.push(line);
+  const largeReply = answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
+  const firstReply = await Promise.race([largeReply, actAs('9000000008').service(chatService).groups()]);
+  // The large reply is a text, so an object is the reply to the single call of the other person.
+  assert.equal(typeof firstReply, 'object');
+  const reply = await largeReply;
   assert.ok(reply.length < 2 * longestReply);
-  assert.equal(said.length, 1);
+  assert.equal(logLines.length, 1);
   const { answers } = decodeReply(reply, 0);
   assert.ok('result' in answers[0]! && 'error' in answers[99]!);
 });
 
-test('no method gives the administrator of another institute a record of this one', async () => {
-  const others = { S: actAs('9000000020'), C: actAs('9000000009') };
+test('no method gives the administrator of another institute a record of Greenfield School', async () => {
+  const otherAdministrators = { S: actAs('9000000020'), C: actAs('9000000009') };
   for (const served of servedMethods()) {
     if (paramsOf(served.method.params).some(({ kind }) => kind))
-      await assert.rejects(tryMethod(served, others), { name: 'Refused' }, served.address);
+      await assert.rejects(tryMethod(served, otherAdministrators), { name: 'Refused' }, served.address);
   }
 });
 
-test('no method gives a pupil what is of another one', async () => {
-  const school = actAs('9000000061');
-  const coaching = actAs('9000001026');
-  const personal = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
-  const tried = servedMethods().filter(
+test('no method gives a student a personal record of another student', async () => {
+  const schoolStudent = actAs('9000000061');
+  const coachingStudent = actAs('9000001026');
+  const personalKinds = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
+  const methodsOfStudents = servedMethods().filter(
     ({ method }) =>
       holds({ role: 'S', access: null }, method.right) &&
-      paramsOf(method.params).some(({ kind }) => kind && personal.includes(kind)),
+      paramsOf(method.params).some(({ kind }) => kind && personalKinds.includes(kind)),
   );
-  assert.ok(tried.length > 7);
-  for (const served of tried) {
-    // What all kinds of institutes have is tried where the records are.
-    const by = { S: school, C: served.address.endsWith(' C') ? coaching : school };
-    await assert.rejects(tryMethod(served, by), { name: 'Refused' }, served.address);
+  assert.ok(methodsOfStudents.length > 7);
+  for (const served of methodsOfStudents) {
+    // The records belong to students of the school, so a student of the same school tries all methods that schools have.
+    const isForCoachingOnly = served.address.endsWith(' C');
+    const people = { S: schoolStudent, C: isForCoachingOnly ? coachingStudent : schoolStudent };
+    await assert.rejects(tryMethod(served, people), { name: 'Refused' }, served.address);
   }
 });
 
-test('a colleague without the token is refused, and a call that names another branch', async () => {
+test('staff can’t call methods for which they have no right, nor name a branch that is not theirs', async () => {
   const isha = actAs('9000000011');
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
-  const open = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
+  const rightsWithoutToken = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
   for (const served of servedMethods()) {
-    if (![served.method.right].flat().some(right => open.includes(right)))
+    if (![served.method.right].flat().some(right => rightsWithoutToken.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
-  const elsewhere = actAs('9000000001', undefined, { bid: '2' });
-  await assert.rejects(elsewhere.service(noticeService).count(), refused(commonCodes.notAllowed));
+  const onPageOfOtherBranch = actAs('9000000001', undefined, { bid: '2' });
+  await assert.rejects(onPageOfOtherBranch.service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
-test('staff get the figures that their rights show, and no others', async () => {
+test('the home shows staff only the figures for which they have the right', async () => {
   const figures = async (phone: string) => {
     const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: 'null@@' });
     return Object.entries(figures[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
@@ -130,7 +132,7 @@ test('staff get the figures that their rights show, and no others', async () => 
   assert.equal((await figures('9000000001')).length, 9);
 });
 
-test('one of several tokens opens a method; students hold none', () => {
+test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {
   const teacher = { role: 'E', access: 'mnMnu_2@@mnMnu_21@mChat' };
   for (const [holder, right, expected] of [
     [teacher, ['addNotice', 'notices'], true],
@@ -144,7 +146,7 @@ test('one of several tokens opens a method; students hold none', () => {
     assert.equal(holds(holder, right), expected, JSON.stringify([holder, right]));
 });
 
-test('two methods of one name are noticed at start', () => {
+test('two methods with the same name keep the server from starting', () => {
   const twice = service('dwrCoachingOVService', { count: reads('getNoticeCount', 'staff', '') }, 'Orvell', 'S');
   assert.throws(() => serve(twice, { count: () => ({}) }), /Two methods/);
 });

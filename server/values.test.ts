@@ -6,7 +6,7 @@ import { actAs, openDemo } from './testing.ts';
 
 before(openDemo);
 
-test('a handler gets values of the kinds that its table names, or is not asked', async () => {
+test('a handler gets values of the kinds in the method table, and a call with any other value is refused', async () => {
   const table = service('valueTest', {
     save: reads('save', 'anyone', 'day:day time:time? sums:paise[] name:words5 note:text5? state:D|P', {
       rows: 'got',

@@ -18,19 +18,21 @@ import { sessionByKey } from './signin.ts';
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
 after(() => rmSync(root, { recursive: true }));
 console.log = () => {};
-/** PostgreSQL has tools of its own. */
+/** These tests open a copied database file, which only SQLite has. */
 const skip = !!settings.database;
 
-test('a backup that is made while people write holds together', { skip }, async () => {
+test('a backup that is made while people add and delete files has every file that its database names', {
+  skip,
+}, async () => {
   Object.assign(settings, { data: join(root, 'data'), demo: true });
   store.open(settings.data);
   await fillDemo();
   await openFiles();
   const { sender, service } = actAs('9000000001');
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
-  let isOver = false;
-  const write = async () => {
-    for (let n = 0; !isOver; n++) {
+  let areBackupsDone = false;
+  const addNotices = async () => {
+    for (let n = 0; !areBackupsDone; n++) {
       const file = await receiveFile(Readable.from([`file ${n}`]));
       const id = await keepFile(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
       const about = {
@@ -46,13 +48,13 @@ test('a backup that is made while people write holds together', { skip }, async 
         removeFile(store.one<{ id: string }>("select id from file where name = '0.txt'")?.id ?? '');
     }
   };
-  const writing = write();
+  const adding = addNotices();
   for (let n = 0; n < 3; n++) await backUp(settings, join(root, 'copy'));
-  isOver = true;
-  await writing;
-  const notices = store.all('select 1 from notice').length;
+  areBackupsDone = true;
+  await adding;
+  const noticeCount = store.all('select 1 from notice').length;
   store.close();
-  // While the disk of the data is away, as with a database elsewhere, the backup keeps what it has.
+  // When the data disk isn't mounted, its folder is missing or empty. The backup then has to keep its files.
   for (const folder of ['nowhere', ''])
     await assert.rejects(backUp({ ...settings, data: join(root, folder) }, join(root, 'copy')), /no files in/);
 
@@ -61,18 +63,18 @@ test('a backup that is made while people write holds together', { skip }, async 
   assert.deepEqual(store.one('pragma integrity_check'), { integrity_check: 'ok' });
   const files = store.all<{ id: string }>('select id from file');
   assert.ok(files.length > 3 && files.every(({ id }) => existsSync(pathOf(id))));
-  const copied = store.all('select 1 from notice').length;
-  assert.ok(copied > 3 && copied <= notices);
+  const copiedCount = store.all('select 1 from notice').length;
+  assert.ok(copiedCount > 3 && copiedCount <= noticeCount);
   await actAs('9000000001').service(noticeService).count();
   store.close();
 });
 
-test('PostgreSQL is copied from wherever the setting names it', { skip: !skip }, async () => {
+test('a backup has a dump of the PostgreSQL database that the settings name', { skip: !skip }, async () => {
   await backUp({ ...settings, data: root }, join(root, 'dump'));
   assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
 });
 
-test('a database of an earlier version is brought up to date, one of a newer version is refused', { skip }, () => {
+test('a database of an earlier version gets the new columns, and one of a later version is refused', { skip }, () => {
   const folder = join(root, 'versions');
   store.open(folder);
   store.run("insert into organisation(id, name, type) values (1, 'Old School', 'S')");

@@ -23,7 +23,7 @@ import { type ActingPerson, actAs, resetClock } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
-/** What a full disk does to the database is for this server to mend only where it keeps it itself. */
+/** Some tests need the database as a file in the data folder, which only SQLite has. */
 const skip = !!settings.database;
 const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
 before(async () => {
@@ -38,54 +38,57 @@ after(() => {
   rmSync(folder, { recursive: true });
 });
 
-function notice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'A') {
+/** Adds a notice by a call with this key. A second call with the same key is a repeated one. */
+function addNotice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'A') {
   sender.key = key;
-  const about = { title: 'Notice', text, audience: audience, ids: [], names: [], files: '', website: false };
-  return service(noticeService).addNotice(about);
+  const fields = { title: 'Notice', text, audience: audience, ids: [], names: [], files: '', website: false };
+  return service(noticeService).addNotice(fields);
 }
-const stored = (text: string) => store.all('select 1 from notice where text = ?', text).length;
+const countNotices = (text: string) => store.all('select 1 from notice where text = ?', text).length;
 
-test('a call whose reply was lost is saved once, also when the server was started anew', async () => {
+test('a call that is repeated because its reply was lost saves only once, also after a restart of the server', async () => {
   const asha = actAs('9000000001');
-  const reply = await notice(asha, 'Sports day', 'first');
-  assert.deepEqual(await notice(asha, 'Sports day', 'first'), reply);
+  const reply = await addNotice(asha, 'Sports day', 'first');
+  assert.deepEqual(await addNotice(asha, 'Sports day', 'first'), reply);
   store.close();
   store.open(folder);
-  assert.deepEqual(await notice(asha, 'Sports day', 'first'), reply);
-  assert.equal(stored('Sports day'), 1);
-  // The same text on purpose, and the same key of somebody else, are other notices.
-  await notice(asha, 'Sports day', 'second');
-  await notice(actAs('9000000002'), 'Sports day', 'first');
-  assert.equal(stored('Sports day'), 3);
+  assert.deepEqual(await addNotice(asha, 'Sports day', 'first'), reply);
+  assert.equal(countNotices('Sports day'), 1);
+  // A call with another key, or with the same key from somebody else, is no repeated call.
+  await addNotice(asha, 'Sports day', 'second');
+  await addNotice(actAs('9000000002'), 'Sports day', 'first');
+  assert.equal(countNotices('Sports day'), 3);
 
+  // Replies are deleted after twelve hours.
   setClock(now() + 13 * 3_600_000);
-  await notice(asha, 'Later', 'third');
+  await addNotice(asha, 'Later', 'third');
   assert.equal(store.all('select 1 from reply').length, 1);
   resetClock();
 });
 
-test('what a form adds is added once, also with words that changed after a lost reply', async () => {
+test('a form whose reply was lost adds one record, even if the person has changed its words before saving again', async () => {
   const asha = actAs('9000000001');
   const entry = crypto.randomUUID();
-  await assert.rejects(notice(asha, ' ', `${entry}.a`), { code: 26 });
-  await notice(asha, 'Fair on Moday', `${entry}.b`);
-  await notice(asha, 'Fair on Moday', `${entry}.b`);
-  await assert.rejects(notice(asha, 'Fair on Monday', `${entry}.c`), { code: 2000, message: /saved already/ });
-  assert.deepEqual([stored('Fair on Moday'), stored('Fair on Monday')], [1, 0]);
-  await notice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
-  assert.equal(stored('Fair on Monday'), 1);
+  await assert.rejects(addNotice(asha, ' ', `${entry}.a`), { code: 26 });
+  await addNotice(asha, 'Fair on Moday', `${entry}.b`);
+  await addNotice(asha, 'Fair on Moday', `${entry}.b`);
+  await assert.rejects(addNotice(asha, 'Fair on Monday', `${entry}.c`), { code: 2000, message: /saved already/ });
+  assert.deepEqual([countNotices('Fair on Moday'), countNotices('Fair on Monday')], [1, 0]);
+  await addNotice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
+  assert.equal(countNotices('Fair on Monday'), 1);
 });
 
-/** Two administrators of one branch, each with a phone. */
-function colleagues() {
+/** Two administrators of the same branch. */
+function twoAdministrators() {
   const isha = actAs('9000000011');
   store.run("update account set role = 'A' where id = ?", isha.account.id);
   return [actAs('9000000001'), actAs('9000000011')] as const;
 }
+/** The number of rows, as in "receipt where cancelled = 0". */
 const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
 
-test('what a colleague took back since its reply was lost is added anew, and nothing else is', async () => {
-  const [asha, isha] = colleagues();
+test('a repeated call adds its record again only if a colleague has taken the first one back', async () => {
+  const [asha, isha] = twoAdministrators();
   const student = opaque('member', actAs('9000000005', ({ role }) => role === 'S').account.id);
   const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
@@ -150,38 +153,41 @@ test('what a colleague took back since its reply was lost is added anew, and not
     },
   ];
   for (const { rows, add, takeBack } of cases) {
-    const before = count(rows);
-    const added = async (key?: string) => {
-      asha.sender.key = key;
+    const countBefore = count(rows);
+    /** Calls `add` with the same key each time, and returns how many records there are more than at the beginning. */
+    const addAndCount = async () => {
+      asha.sender.key = 'lost';
       await add(asha);
-      return count(rows) - before;
+      return count(rows) - countBefore;
     };
-    assert.deepEqual([await added('lost'), await added('lost')], [1, 1], `once: ${rows}`);
+    assert.deepEqual([await addAndCount(), await addAndCount()], [1, 1], `once: ${rows}`);
     await takeBack(isha);
-    assert.deepEqual([await added('lost'), await added('lost')], [1, 1], `anew: ${rows}`);
+    assert.deepEqual([await addAndCount(), await addAndCount()], [1, 1], `anew: ${rows}`);
   }
 });
 
-test('what a colleague has said otherwise since, or taken back, is done again', async () => {
-  const [asha, isha] = colleagues();
+test('a repeated call changes a record again if a colleague has changed it in between', async () => {
+  const [asha, isha] = twoAdministrators();
   const { id } = actAs('9000000002', ({ type }) => type === 'S').account;
-  const end = ({ service, sender }: ActingPerson, ends: boolean) => {
+  /** Ends the account of a colleague, or opens it again. */
+  const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;
     return service(peopleService).endMember({ member: id, ends, role: 'E' });
   };
-  const isThere = () => count(`account where active = 1 and id = ${id}`) === 1;
-  await end(asha, true);
-  await end(isha, false);
-  assert.ok(isThere());
-  await end(asha, true);
-  assert.ok(!isThere());
-  await end(isha, false);
+  const isActive = () => count(`account where active = 1 and id = ${id}`) === 1;
+  await endAccount(asha, true);
+  await endAccount(isha, false);
+  assert.ok(isActive());
+  await endAccount(asha, true);
+  assert.ok(!isActive());
+  await endAccount(isha, false);
 
+  // A repeated call that adds something is different: it runs again only if its own record was deleted.
   const calendar = (who: ActingPerson, key: string) => {
     who.sender.key = key;
     return who.service(calendarService);
   };
-  const fair = {
+  const picnic = {
     name: 'Picnic',
     type: 'event',
     starts: today(),
@@ -189,39 +195,42 @@ test('what a colleague has said otherwise since, or taken back, is done again', 
     reach: 'branch',
     audience: 'everybody',
   };
-  const entry = await calendar(isha, 'other').addEntry({ ...fair, name: 'Visit' });
-  await calendar(asha, 'picnic').addEntry(fair);
+  const entry = await calendar(isha, 'other').addEntry({ ...picnic, name: 'Visit' });
+  await calendar(asha, 'picnic').addEntry(picnic);
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
-  await calendar(asha, 'picnic').addEntry(fair);
+  await calendar(asha, 'picnic').addEntry(picnic);
   assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'something else was taken back');
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
 });
 
-test('a call that failed half-way saved nothing, and works the next time', async () => {
+test('a call that fails halfway saves nothing, and the repeated call saves everything', async () => {
   const asha = actAs('9000000001');
+  // Without this column the notice can be saved, but not the news of it that follows.
   store.run('alter table feed_item rename column title to missing');
-  await assert.rejects(notice(asha, 'Half', 'key'), /Something went wrong/);
+  await assert.rejects(addNotice(asha, 'Half', 'key'), /Something went wrong/);
   store.run('alter table feed_item rename column missing to title');
-  assert.equal(stored('Half'), 0);
-  await notice(asha, 'Half', 'key');
-  assert.equal(stored('Half'), 1);
+  assert.equal(countNotices('Half'), 0);
+  await addNotice(asha, 'Half', 'key');
+  assert.equal(countNotices('Half'), 1);
 });
 
-test('who may not call is refused before the arguments are read', async () => {
+test('a call without session or right is refused before its arguments are read', async () => {
   const tooLong = 'x'.repeat(limits.text + 1);
   const stranger = actAs('9000000001');
   stranger.sender.session = undefined;
-  await assert.rejects(notice(stranger, tooLong), /open your account/);
-  await assert.rejects(notice(actAs('9000000008'), tooLong), { code: 1001 });
-  await assert.rejects(notice(actAs('9000000001'), tooLong), /too long/);
+  await assert.rejects(addNotice(stranger, tooLong), /open your account/);
+  await assert.rejects(addNotice(actAs('9000000008'), tooLong), { code: 1001 });
+  await assert.rejects(addNotice(actAs('9000000001'), tooLong), /too long/);
 });
 
-test('an audience is one of the list, not of what every list has', async () => {
+test('a notice with an unknown audience is refused, also when JavaScript objects have a member of that name', async () => {
   for (const audience of ['toString', '__proto__', ''])
-    await assert.rejects(notice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
+    await assert.rejects(addNotice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
 });
 
-test('a server that is up to date starts without writing, as it must with a full disk', { skip }, () => {
+test('a server whose database is up to date writes nothing when it starts, so it can start with a full disk', {
+  skip,
+}, () => {
   store.close();
   store.open(folder);
   assert.equal(statSync(join(folder, 'orvellium.sqlite-wal')).size, 0);
@@ -235,13 +244,13 @@ test('a log on a full disk does not stop the server', { skip: !existsSync('/dev/
   assert.equal(status, 7);
 });
 
-test('with a full disk people go on reading, and are told why nothing is saved', { skip }, async () => {
+test('with a full disk people can still read, and learn why nothing is saved', { skip }, async () => {
   const asha = actAs('9000000001');
   const { page_count: pages } = store.one<{ page_count: number }>('pragma page_count')!;
   store.one(`pragma max_page_count = ${pages}`);
-  // What is free inside the database is used up first.
+  // Saving fails only after the free pages inside the database file are used up, so this adds many long notices.
   const fill = async () => {
-    for (let n = 0; n < 100; n++) await notice(asha, 'x'.repeat(limits.text));
+    for (let n = 0; n < 100; n++) await addNotice(asha, 'x'.repeat(limits.text));
   };
   await assert.rejects(fill, /no room left/);
   assert.ok((await asha.service(noticeService).count()).count > 0);
