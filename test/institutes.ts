@@ -1,6 +1,7 @@
 /**
- * Twenty institutes of 2,000 students with two years of data, beside the demo's own: Greenfield School is one of them. It
- * takes a minute to fill, so the database is kept beside the builds until the schema or this file changes.
+ * Fills a large database for measurements: twenty schools with 2,000 students each and the data of two years. Greenfield
+ * School is one of them, and the demo's other institutes are there too. This takes a minute, so a copy of the database is kept
+ * beside the builds until the schema or this file changes.
  */
 import { createHash } from 'node:crypto';
 import {
@@ -30,7 +31,7 @@ const letters = ['A', 'B', 'C', 'D'];
 const day = 86_400_000;
 const dayBefore = (days: number) => new Date(now() - days * day).toISOString().slice(0, 10);
 
-/** Runs a statement for each number from 1 to a count, which it calls `i`. */
+/** Runs an "insert ... select ... from n" once for each number from 1 to `count`. The statement calls the number "i". */
 const each = (count: number, statement: string, ...values: (string | number)[]) =>
   store.run(
     statement.replace(
@@ -39,33 +40,34 @@ const each = (count: number, statement: string, ...values: (string | number)[]) 
     ),
     ...values,
   );
-const next = (table: string) => store.one<{ id: number }>(`select coalesce(max(id), 0) + 1 id from ${table}`)!.id;
+/** The id that the next row of a table gets. */
+const nextId = (table: string) => store.one<{ id: number }>(`select coalesce(max(id), 0) + 1 id from ${table}`)!.id;
 
 interface School {
   branch: number;
   organisation: number;
-  /** The academic session before, and the one that runs. */
+  /** The ids of last year's academic session and of the running one. */
   sessions: [number, number];
 }
-function newSchool(number: number): School {
+/** Adds a school with the same two academic sessions as Greenfield School. */
+function addSchool(number: number): School {
   const organisation = store.insert("insert into organisation(name, type) values (?, 'S')", `School ${number}`);
   const branch = store.insert("insert into branch(organisation, name, head) values (?, 'Main', 1)", organisation);
-  const of = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
-  const [before, running] = [-1, 0].map(offset =>
+  const greenfieldSession = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
+  const copySession = (id: number) =>
     store.insert(
       `insert into academic_session(branch, name, starts, ends)
        select ?, name, starts, ends from academic_session where id = ?`,
       branch,
-      of + offset,
-    ),
-  );
-  return { branch, organisation, sessions: [before!, running!] };
+      id,
+    );
+  return { branch, organisation, sessions: [copySession(greenfieldSession - 1), copySession(greenfieldSession)] };
 }
 
-/** Classes with sections, subjects, groups and exams, students in them, and what two years leave behind. */
+/** Adds classes, sections, subjects, chat groups, exams, people, and two years of marks, fees, messages and posts. */
 function fillSchool({ branch, organisation, sessions }: School, number: number) {
-  const person = next('person');
-  const account = next('account');
+  const person = nextId('person');
+  const account = nextId('account');
   const count = students + staff;
   const phone = 7_000_000_000 + number * 10_000;
   each(count, `insert into phone(number) select cast(${phone} + i as text) from n`);
@@ -92,7 +94,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
         session,
         String(grade),
       );
-      const of =
+      const classId =
         known?.id ??
         store.insert(
           'insert into class(branch, name, position, academic_session) values (?, ?, ?, ?)',
@@ -105,39 +107,39 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
         const section =
           store.one<{ id: number }>(
             'select id from section where class = ? and branch = ? and name = ?',
-            of,
+            classId,
             branch,
             letter,
-          )?.id ?? store.insert('insert into section(class, branch, name) values (?, ?, ?)', of, branch, letter);
-        places.push([of, section]);
+          )?.id ?? store.insert('insert into section(class, branch, name) values (?, ?, ?)', classId, branch, letter);
+        places.push([classId, section]);
         if (!isRunning) continue;
         const group =
           store.one<{ id: number }>('select id from chat_group where section = ?', section)?.id ??
           store.insert(
             "insert into chat_group(branch, kind, class, section) values (?, 'S', ?, ?)",
             branch,
-            of,
+            classId,
             section,
           );
         groups.push(group);
       }
       const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
       for (const name of subjects)
-        store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, of);
+        store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, classId);
       for (const name of ['Winter', 'Spring', 'Summer']) {
         store.run(
           'insert into term_exam(class, name, theory, practical, published) values (?, ?, 80, 20, 1)',
-          of,
+          classId,
           name,
         );
       }
     }
-    for (const [index, [of, section]] of places.entries()) {
+    for (const [index, [classId, section]] of places.entries()) {
       store.run(
         `insert into enrolment(account, academic_session, class, section)
          select id, ?, ?, ? from ${pupils} where id % ${places.length} = ?`,
         session,
-        of,
+        classId,
         section,
         index,
       );
@@ -169,10 +171,11 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     );
   }
 
-  for (let month = 24; month > 0; month--) {
-    const when = dayBefore(month * 30);
-    const receipt = next('receipt');
-    const isPaid = `id % 10 > 0 or ${month} > 2`;
+  // Nine of ten students have paid all months. The others owe the last two.
+  for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
+    const when = dayBefore(monthsAgo * 30);
+    const receipt = nextId('receipt');
+    const isPaid = `id % 10 > 0 or ${monthsAgo} > 2`;
     store.run(
       `insert into receipt(id, account, day, mode, amount) select ${receipt} - ${account} + id, id, ?, 'B', 250000
        from ${pupils} where ${isPaid}`,
@@ -205,7 +208,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${now()} - (800 - i) * 78840000 from n`,
     );
   }
-  const item = next('feed_item');
+  const item = nextId('feed_item');
   each(
     4000,
     `insert into feed_item(id, time, title, text) select ${item} - 1 + i, ${time}, 'Notice', 'News ' || i from n`,
@@ -229,7 +232,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     organisation,
     branch,
   );
-  const post = next('post');
+  const post = nextId('post');
   each(
     1000,
     `insert into post(id, page, organisation, branch, author, text, created)
@@ -249,11 +252,14 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     300,
     `insert into suggestion(branch, account, title, text, time) select ${branch}, ${account} + i, 'Idea', 'Text', ${time} from n`,
   );
-  const learnt = store.insert("insert into learning_subject(branch, name, colour) values (?, 'Robotics', '1')", branch);
-  const chapter = store.insert("insert into chapter(learning_subject, name) values (?, 'Motors')", learnt);
+  const robotics = store.insert(
+    "insert into learning_subject(branch, name, colour) values (?, 'Robotics', '1')",
+    branch,
+  );
+  const chapter = store.insert("insert into chapter(learning_subject, name) values (?, 'Motors')", robotics);
   store.run(
     `insert into subject_class(learning_subject, class) select ?, id from class where academic_session = ?`,
-    learnt,
+    robotics,
     sessions[1],
   );
   each(
@@ -267,19 +273,17 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   );
 }
 
-const text = (name: string) => readFileSync(fileURLToPath(new URL(name, import.meta.url)), 'utf8');
-
-/** Opens the filled database in a folder of its own, which the caller removes. */
+/** Opens a copy of the filled database in a temporary folder. Returns the folder, which the caller has to delete. */
 export async function openInstitutes() {
-  const stamp = createHash('sha256')
+  const hash = createHash('sha256')
     .update(JSON.stringify(steps))
-    .update(text('institutes.ts'))
+    .update(readFileSync(fileURLToPath(import.meta.url), 'utf8'))
     .digest('hex')
     .slice(0, 12);
-  const kept = 'builds/institutes';
-  const file = join(kept, `${stamp}.sqlite`);
+  const keptFolder = 'builds/institutes';
+  const keptFile = join(keptFolder, `${hash}.sqlite`);
   const folder = mkdtempSync(join(tmpdir(), 'orvellium-'));
-  if (!existsSync(file)) {
+  if (!existsSync(keptFile)) {
     console.log('Filling twenty institutes. This takes about a minute ...');
     store.open(folder);
     await fillDemo();
@@ -288,13 +292,13 @@ export async function openInstitutes() {
       fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
     }, deploymentLock);
     for (let number = 1; number < institutes; number++)
-      store.transaction(() => fillSchool(newSchool(number), number), deploymentLock);
+      store.transaction(() => fillSchool(addSchool(number), number), deploymentLock);
     store.close();
-    mkdirSync(kept, { recursive: true });
-    for (const old of readdirSync(kept)) rmSync(join(kept, old));
-    copyFileSync(join(folder, 'orvellium.sqlite'), `${file}.new`);
-    renameSync(`${file}.new`, file);
-  } else copyFileSync(file, join(folder, 'orvellium.sqlite'));
+    mkdirSync(keptFolder, { recursive: true });
+    for (const old of readdirSync(keptFolder)) rmSync(join(keptFolder, old));
+    copyFileSync(join(folder, 'orvellium.sqlite'), `${keptFile}.new`);
+    renameSync(`${keptFile}.new`, keptFile);
+  } else copyFileSync(keptFile, join(folder, 'orvellium.sqlite'));
   store.open(folder);
   return folder;
 }

@@ -24,7 +24,9 @@ import { today } from './clock.ts';
 import { applyFile, applyInstitute, reapplyFile } from './institutes.ts';
 
 before(openDemo);
+/** The file of the demo's school, which has everything that a file can contain. */
 const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
+/** The file of a small new school. */
 const school = `
 number: 7
 name: Hill School
@@ -45,38 +47,39 @@ term exams:
     teachers enter marks: yes
 `;
 
-test('the demo is as its files say, and a changed file changes just that', () => {
+test('an unchanged file changes nothing, and a changed one only what is different in it', () => {
   assert.deepEqual(applyInstitute(greenfield), []);
   const changed = greenfield
     .replace('Annual Fee: 3000', 'Annual Fee: 3500')
     .replace('sms bought: 1000 ', 'sms bought: 1500 ')
     .replace('Outstanding', 'Excellent work');
-  const left = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
-  const before = left();
+  const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
+  const smsBefore = smsLeft();
   const report = applyInstitute(changed);
-  assert.equal(left(), before + 500);
+  assert.equal(smsLeft(), smsBefore + 500);
   assert.deepEqual(
     new Set(report.map(line => line.replace(/for \d+ /, ''))),
     new Set(['Main has 500 more SMS.', 'Changed the price Annual Fee.', 'Changed the grade A1.']),
   );
   assert.deepEqual(applyInstitute(changed), []);
-  // An exam that has marks stays, whatever the file says.
+  // An exam that the file doesn't name any more stays if students have marks in it.
   assert.ok(
     applyInstitute(changed.replace('Unit Test:', 'Class Test:')).some(line => /Unit Test is in use/.test(line)),
   );
   applyInstitute(changed);
-  // Fewer SMS, a branch that is left out, and an administrator who goes and comes back.
+  // The next file has fewer SMS and leaves out a branch, which stays.
   const fewer = changed.replace('bought: 1500', 'bought: 100').replace(/ {2}Lakeside:[^#]*\d{10}\n/, '');
   assert.deepEqual(applyInstitute(fewer), [
     'The branch Lakeside is not in the file any more. It stays as it is, with its administrators.',
     'Main has 1400 fewer SMS.',
   ]);
-  const other = greenfield.replace('Leela Menon: 9000000012', 'Lata Menon: 9000000012');
-  assert.match(applyInstitute(other).join(' '), /Leela Menon is no administrator/);
+  // An administrator is replaced, and then comes back.
+  const withLata = greenfield.replace('Leela Menon: 9000000012', 'Lata Menon: 9000000012');
+  assert.match(applyInstitute(withLata).join(' '), /Leela Menon is no administrator/);
   assert.match(applyInstitute(greenfield).join(' '), /Leela Menon is an administrator of Lakeside again/);
 });
 
-test('what people have entered holds, and the report says so', () => {
+test('a changed file keeps the marks, grades and answers that people have entered', () => {
   const closed = greenfield.replace('    teachers enter marks: yes\n', '');
   assert.match(applyInstitute(closed)[0]!, /^Teachers enter no more marks of 5 for First Term/);
   assert.deepEqual(applyInstitute(closed), []);
@@ -87,19 +90,19 @@ test('what people have entered holds, and the report says so', () => {
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
-  // Grades that count other points stay with those who were given them.
-  const given = () =>
+  // Students keep their grades when the points of the grades change.
+  const gradesOfStudents = () =>
     store.all(
       `select m.account, g.name from mark m join subject s on s.id = m.subject and s.graded = 1
          join class c on c.id = s.class join grade g on g.branch = c.branch and g.point = m.marks order by m.exam, m.account`,
     );
-  const grades = given();
+  const grades = gradesOfStudents();
   applyInstitute(greenfield.replace('point: 10', 'point: 9').replace('90.99, point: 9', '90.99, point: 10'));
   assert.ok(grades.length);
-  assert.deepEqual(given(), grades);
+  assert.deepEqual(gradesOfStudents(), grades);
   applyInstitute(greenfield);
 
-  // A poll with one question that is corrected keeps the answers to the others.
+  // When one question of a poll is corrected, only the answers to that question are deleted.
   const questions = store.all<{ id: number }>('select id from poll_question where poll = 1 order by id');
   for (const { id } of questions)
     store.run('insert into poll_answer(question, account, option) values (?, 1, 0) on conflict do nothing', id);
@@ -109,13 +112,13 @@ test('what people have entered holds, and the report says so', () => {
   applyInstitute(greenfield);
 });
 
-test('a new school has one administrator, and what its file says of classes comes with them', async () => {
+test('the file of a new school adds its administrator, and prices and exams as soon as there are classes', async () => {
   assert.match(
     applyInstitute(school).join(' '),
     /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
   );
   const rita = actAs('8000000001');
-  // The community begins with the pages of the institute and of the branch.
+  // In the community the institute and its branch have a page from the beginning.
   const pages = async () => (await rita.service(communityService).newPosts({ newest: '0' })).pages;
   assert.deepEqual(
     (await pages()).map(({ name, ownerType }) => [name, ownerType]),
@@ -132,31 +135,31 @@ test('a new school has one administrator, and what its file says of classes come
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);
   await classes.addSubject({ name: 'Art', schoolClass: id });
-  const most = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
-  assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
-  // The office calls the class otherwise: it keeps its price.
+  const maximumSql = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
+  assert.equal(store.one<{ maximum: number }>(maximumSql, id)!.maximum, 20);
+  // When the office renames the class, the class keeps its price although the file doesn't name it any more.
   await classes.renameClass({ name: 'I', schoolClass: id });
   reapplyFile(7);
   applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', schoolClass: id });
   await classes.deleteClass({ schoolClass: id });
-  // A mistyped number is mended in the file, and no stranger keeps the account.
+  // When a wrong phone number is corrected in the file, the owner of the wrong one loses the account.
   applyInstitute(school.replace('8000000001', '8000000002'));
   assert.deepEqual([accountsOf('8000000001').length, accountsOf('8000000002').length], [0, 1]);
 });
 
-test('whom the file trusts with buses, website or exams may look after them, also who comes later', async () => {
+test('colleagues get the special rights that the file gives them, even if they are added to the app later', async () => {
   const person = 'Tom Ray: 8000000005';
-  const trusts = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
-  const trusting = school.replace('class prices:', `${trusts}class prices:`);
-  assert.match(applyInstitute(trusting).join(' '), /Not there yet: .*Tom Ray/);
+  const lists = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
+  const withRights = school.replace('class prices:', `${lists}class prices:`);
+  assert.match(applyInstitute(withRights).join(' '), /Not there yet: .*Tom Ray/);
   const office = actAs('8000000001').service(peopleService);
   const colleague = { first: 'Tim', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
   const { id } = await office.addColleague(colleague);
-  // A slip of the office, which it mends.
-  const mended = { ...colleague, first: 'Tom', member: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
-  await office.changeDetails({ ...mended, mother: '', father: '', address: '' });
+  // The office has typed the wrong first name and corrects it. Only then is he the person whom the file names.
+  const corrected = { ...colleague, first: 'Tom', member: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
+  await office.changeDetails({ ...corrected, mother: '', father: '', address: '' });
   const tom = actAs('8000000005');
   const buses = tom.service(routeService);
   const website = tom.service(websiteService);
@@ -165,14 +168,14 @@ test('whom the file trusts with buses, website or exams may look after them, als
   const publishes = async () =>
     (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).publishes;
   assert.equal(await publishes(), true);
-  applyInstitute(`${trusting}website: no\n`);
+  applyInstitute(`${withRights}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
   await assert.rejects(buses.routes(), { code: 1001 });
   assert.equal(await publishes(), false);
 });
 
-test('what the file settles for screens holds at once', async () => {
+test('settings for screens in the file apply at once', async () => {
   const strict = greenfield
     .replace('late marks: yes', 'late marks: no')
     .replace('call students: yes', 'call students: no')
@@ -186,37 +189,39 @@ test('what the file settles for screens holds at once', async () => {
   const { groups } = await ravi.service(chatService).groups();
   const { key, branch, type, kind } = groups.find(({ name }) => name === '7 B')!;
   const group = { group: key, branch, type, kind };
-  const phones = async (who: ActingPerson) =>
+  /** How many students' phone numbers somebody sees in the group. */
+  const countPhones = async (who: ActingPerson) =>
     (await who.service(chatService).members(group)).members.filter(one => one.role === 'S' && one.phone).length;
-  assert.equal(await phones(ravi), 0);
-  assert.ok(await phones(asha));
+  assert.equal(await countPhones(ravi), 0);
+  assert.ok(await countPhones(asha));
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
   const learning = actAs('9000000003').service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
   assert.equal(grades[0]!.look, 'YYNYNYY');
-  // Where nobody has written grades there are marks, and beside them no empty columns.
+  // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
-  const bare = await actAs('9000000003').service(resultService).results();
+  const withoutGrades = await actAs('9000000003').service(resultService).results();
   assert.deepEqual(
-    bare.grades.map(({ grade, look }) => [grade, look]),
+    withoutGrades.grades.map(({ grade, look }) => [grade, look]),
     [['', 'NYNYNNN']],
   );
 
-  // A trip is for its classes, until its day.
-  const offered = async (className: string) => {
+  // A trip is offered only to the classes that the file names, and only until its last day.
+  const activitiesFor = async (className: string) => {
     const student = actAs('9000000003', account => account.className === className);
     return (await student.service(schoolHome).home({ day: '', session: 'null@@' })).payables.map(({ name }) => name);
   };
-  assert.deepEqual([await offered('7'), await offered('10')], [['Planetarium Trip'], []]);
+  assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
   applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));
-  assert.deepEqual(await offered('7'), []);
+  assert.deepEqual(await activitiesFor('7'), []);
   applyInstitute(greenfield);
 });
 
-test('a file with faults changes nothing and says in which lines they are', () => {
+test('a file with mistakes changes nothing, and each mistake is reported with its line', () => {
   applyInstitute(school);
+  /** The mistakes in the school's file after `from` was replaced by `to`. */
   const faults = (from: string, to: string) => {
     try {
       applyInstitute(school.replace('Hill School', 'Changed').replace(from, to));
@@ -232,8 +237,8 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
-  const turned = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
-  assert.throws(() => applyInstitute(turned), /Line 4: Hill School is a school/);
+  const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
+  assert.throws(() => applyInstitute(asCoaching), /Line 4: Hill School is a school/);
   const coaching = `number: 8
 name: Hill Classes
 kind: coaching
@@ -255,16 +260,16 @@ late marks: no
   assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main stands in line 6/);
   assert.match(faults('term exams:', 'graded subjects: [Art]\nterm exams:'), /^Line 13: Graded subjects .* none/);
   assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
-  // A file that was copied for another school, with the number of this one.
+  // This is the file of another school, copied from this one with its number.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
   assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);
   const prices = '    every year:\n      Admission Fee: 1\nterm exams:';
   assert.match(faults('term exams:', prices), /^Line 14: The price Admission Fee stands in line 12/);
-  const grades = (...bands: [number, number][]) =>
-    faults(
-      'term exams:',
-      `grades:\n${bands.map(([from, to], at) => `  G${at}: {from: ${from}, to: ${to}, point: ${at}}\n`).join('')}term exams:`,
-    );
+  /** The mistakes in a file with grades that reach from one percentage to another, called G0, G1 and so on. */
+  const grades = (...ranges: [from: number, to: number][]) => {
+    const lines = ranges.map(([from, to], index) => `  G${index}: {from: ${from}, to: ${to}, point: ${index}}\n`);
+    return faults('term exams:', `grades:\n${lines.join('')}term exams:`);
+  };
   assert.match(grades([0, 50], [50, 100]), /^Line 15: The grades G0 and G1 have marks in common/);
   assert.match(grades([51, 100], [0, 50]), /^Line 14: Between 50 and 51 percent there is no grade: G1 ends at 50.99/);
   assert.match(grades([33, 100]), /^Line 14: Below 33/);
@@ -283,30 +288,32 @@ late marks: no
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
 });
 
-test('no branch bears the number of its institute: calls tell the two apart by it', () => {
+test('a new branch never gets the number of its institute, because calls tell the two apart by their numbers', () => {
   const { next } = store.one<{ next: number }>('select max(id) + 1 next from branch')!;
   applyInstitute(school.replace('7', String(next)).replace('8000000001', '8000000077'));
   const branches = store.all<{ id: number; name: string }>('select id, name from branch where organisation = ?', next);
   assert.deepEqual(branches, [{ id: next + 1, name: 'Main' }]);
 });
 
-test('a branch that is added in the app has its administrators, and SMS as soon as the file says so', async () => {
+test('a branch that was added in the app can’t send SMS until the file names it', async () => {
   const summit = readFileSync(new URL('../demo/institutes/summit.yaml', import.meta.url), 'utf8');
   await actAs('9000000009').service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
-  const write = () =>
+  const sendSms = () =>
     actAs('9000000009', one => one.branchName === 'Hilltop')
       .service(messageService)
       .send({ audience: 'staff', text: 'Welcome', to: '0', class: '0' }, unwritten);
-  await assert.rejects(write(), { code: 163 });
-  const list = (name: string) =>
+  await assert.rejects(sendSms(), { code: 163 });
+  const withBranch = (name: string) =>
     summit.replace('branches:\n', `branches:\n  ${name}:\n    administrators:\n      Omar Khan: 9000000009\n`);
-  assert.throws(() => applyInstitute(list('HILLTOP')), /^Error: Line 6: In the app another branch is called "HILLTOP"/);
-  const listed = list('Hilltop');
-  assert.deepEqual(applyInstitute(listed), ['Hilltop has 1000 more SMS.']);
-  await write();
+  assert.throws(
+    () => applyInstitute(withBranch('HILLTOP')),
+    /^Error: Line 6: In the app another branch is called "HILLTOP"/,
+  );
+  assert.deepEqual(applyInstitute(withBranch('Hilltop')), ['Hilltop has 1000 more SMS.']);
+  await sendSms();
 });
 
-test('who takes the place of an administrator in the file also runs what the app has added', async () => {
+test('an administrator who replaces another one in the file also runs the branches that were added in the app', async () => {
   const lake = 'number: 4711\nname: Lake School\nkind: school\nbranches:\n  Main:\n    administrators:\n      ';
   const rita = 'Rita Paul: 8000000041';
   const lata = 'Lata Das: 8000000042';

@@ -13,18 +13,21 @@ import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
-import { daysAgo, today } from '../domain/clock.ts';
+import { daysAgo, plusDays, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
+/** The administrator of Greenfield School. */
 const asha = () => actAs('9000000001');
+/** A student of class 7 B at Greenfield School. */
 const meera = () => actAs('9000000003');
 const year = Number(today().slice(0, 4));
 
-test('an empty school works in its first session, and copies it for the next', async () => {
+test('a new school adds its first session with classes, and copies them into the next one', async () => {
+  // Ella Brook is the administrator of a school that has only just been added.
   const ella = actAs('9000000020');
   const sessions = ella.service(sessionService);
   const classes = ella.service(classService);
@@ -52,22 +55,22 @@ test('an empty school works in its first session, and copies it for the next', a
   ] as const)
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
   const { id: session } = await sessions.addSession({ ...next, copy: id });
-  const later = actAs('9000000020', undefined, { session: String(session) });
-  const [copied] = (await later.service(classService).classes({ list: 'names' })).classes;
+  const inNextSession = actAs('9000000020', undefined, { session: String(session) });
+  const [copied] = (await inNextSession.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(one));
   assert.equal((await sections.sections({ schoolClass: copied?.id })).sections[0]?.name, 'A');
   assert.equal((await classes.subjects({ schoolClass: copied?.id })).subjects[0]?.name, 'English');
-  const running = async () =>
+  const runningSession = async () =>
     (await ella.service(schoolHome).home({ day: '', session: 'null@@' })).sessions.find(({ current }) => current)?.name;
-  assert.equal(await running(), 'First');
-  // Switched off by a tap, it is still the one that people are in.
+  assert.equal(await runningSession(), 'First');
+  // A session that somebody switches off by mistake is still the running one as long as its days last.
   await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
-  assert.equal(await running(), 'First');
+  assert.equal(await runningSession(), 'First');
 });
 
-test('a class begins with the standard class that its name stands for', () => {
-  const level = (label: string) => masterClasses.find(one => one[1] === label)![0];
+test('the standard class of a new class is guessed from its name', () => {
+  const levelOf = (label: string) => masterClasses.find(one => one[1] === label)![0];
   for (const [name, label] of [
     ['7', 'Class 7'],
     ['VII', 'Class 7'],
@@ -78,10 +81,10 @@ test('a class begins with the standard class that its name stands for', () => {
     ['UKG 2', 'Less than 1'],
     ['Chess', 'Less than 1'],
   ] as const)
-    assert.equal(masterClassOf(name), level(label), name);
+    assert.equal(masterClassOf(name), levelOf(label), name);
 });
 
-test('a new school charges its first student', async () => {
+test('a new school can charge a fee to its first student', async () => {
   const ella = actAs('9000000020');
   await ella
     .service(sessionService)
@@ -124,7 +127,7 @@ test('a new school charges its first student', async () => {
   );
 });
 
-test('a head branch whose students are all in others has nothing to set up, until it begins a section', async () => {
+test('a head branch without sections of its own is only an office if all students are in other branches', async () => {
   const ella = actAs('9000000020');
   const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: 'null' })).isOffice;
   assert.equal(await isOffice(), false);
@@ -140,39 +143,39 @@ test('a head branch whose students are all in others has nothing to set up, unti
   assert.equal(await isOffice(), false);
 });
 
-test('what is in use stays, in whatever table it is used', async () => {
+test('a class or section can’t be deleted while any other record uses it', async () => {
   const classes = asha().service(classService);
   const { account } = meera();
   await assert.rejects(classes.deleteClass({ schoolClass: account.class }), refused(activityCodes.inUse));
   await assert.rejects(classes.deleteSection({ section: account.section }), refused(activityCodes.inUse));
   const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
   const { id: subject } = await classes.addSubject({ name: 'Motors', schoolClass: id });
-  // What it would learn is no use of it.
+  // Neither a subject of the learning module nor an empty chat group keeps a class from being deleted.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
   store.addWithoutId('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
   const { groups, subjects } = await classes.overview({ schoolClass: id });
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
-  const talk = store.insert(
+  const message = store.insert(
     "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",
     group,
     asha().account.id,
   );
   await assert.rejects(classes.deleteClass({ schoolClass: id }), refused(activityCodes.inUse));
-  store.run('delete from chat_message where id = ?', talk);
+  store.run('delete from chat_message where id = ?', message);
   await classes.deleteClass({ schoolClass: id });
-  // A colleague's list still shows it.
+  // A colleague whose list still shows the subject of the deleted class may try to delete it.
   await assert.rejects(classes.deleteSubject({ subject }), {
     ...refused(commonCodes.notAllowed),
     message: /not there any more/,
   });
 });
 
-test('nobody loses the class by a tap on the running session', async () => {
+test('students keep their class when somebody switches off the running session', async () => {
   const sessions = asha().service(sessionService);
   const { section } = meera().account;
   const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
-  // In a school's second year the one before has students too.
+  // Last year's session gets students too, as in a school's second year. It must not take over.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
      select e.account, (select id from academic_session where branch = y.branch and starts < y.starts), e.class, e.section, e.since
@@ -183,37 +186,38 @@ test('nobody loses the class by a tap on the running session', async () => {
   assert.equal(meera().account.section, section);
 });
 
-test('attendance stays with its days when a session begins on another day', async () => {
+test('attendance stays with its dates when the first day of a session is changed', async () => {
   const sessions = asha().service(sessionService);
-  const day = (await meera().service(feedService).dashboard({ part: 'own' })).state;
-  const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.starts)!;
-  await sessions.changeSession({ session: id, name, starts: day.starts!.replace('-01', '-11'), ends });
-  const moved = (await meera().service(feedService).dashboard({ part: 'own' })).state;
-  assert.equal(moved.days.slice(0, 100), day.days.padEnd(366, 'X').slice(10, 110));
+  const before = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+  const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === before.starts)!;
+  await sessions.changeSession({ session: id, name, starts: before.starts!.replace('-01', '-11'), ends });
+  const after = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+  // The attendance text has a letter for each day from the first one on, which is ten days later now.
+  assert.equal(after.days.slice(0, 100), before.days.padEnd(366, 'X').slice(10, 110));
 });
 
-test('a holiday reaches its audience: calendar, feed and SMS', async () => {
+test('a holiday is shown and announced only to its audience: in the calendar, in the feed and by SMS', async () => {
   const calendar = asha().service(calendarService);
-  const dashboard = async (who: ReturnType<typeof actAs>) =>
+  const calendarOf = async (who: ActingPerson) =>
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   const day = daysAgo(-1);
   const entry = { name: 'Kite day', type: 'holiday', starts: day, ends: day, reach: 'branch', audience: 'students' };
   await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);
-  assert.ok((await dashboard(meera())).includes('Kite day'));
-  assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
+  assert.ok((await calendarOf(meera())).includes('Kite day'));
+  assert.ok(!(await calendarOf(actAs('9000000002'))).includes('Kite day'));
   const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.match(news!.text, /^Holiday: Kite day, \d\d-\w{3}-\d{4}$/);
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
   await calendar.deleteEntry({ entry: id });
-  assert.ok(!(await dashboard(meera())).includes('Kite day'));
+  assert.ok(!(await calendarOf(meera())).includes('Kite day'));
 });
 
-test('a folder for one class is seen by its students alone', async () => {
+test('students see a folder only if it is for their class, and staff only with the right for the drive', async () => {
   const drive = asha().service(driveService);
-  const folders = async (who: ReturnType<typeof actAs>) =>
+  const folders = async (who: ActingPerson) =>
     (await who.service(feedService).dashboard({ part: 'all' })).folders!.map(({ name }) => name);
   await assert.rejects(
     drive.addFolder({ name: 'Maps', access: 'classes', classes: [] }),
@@ -231,19 +235,19 @@ test('a folder for one class is seen by its students alone', async () => {
   assert.ok(!(await folders(isha())).includes('Maps'));
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
-  const add = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
-  // Only what the caller has uploaded.
-  await assert.rejects(add(), refused(commonCodes.notValid));
+  const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  // People can only add files that they have uploaded themselves.
+  await assert.rejects(addFile(), refused(commonCodes.notValid));
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
     asha().account.id,
   );
-  await add();
+  await addFile();
   const news = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
   assert.match(await news(), /Maps/);
-  // Who has put a file there takes it out again, and nobody else.
-  const filesOf = async (who: ReturnType<typeof actAs>) =>
+  // Only the person who has added a file can remove it.
+  const filesOf = async (who: ActingPerson) =>
     (await who.service(feedService).folder({ folder: opaque('folder', id) })).files.map(({ own, key }) => ({
       own,
       key,
@@ -254,7 +258,7 @@ test('a folder for one class is seen by its students alone', async () => {
   assert.equal((await filesOf(asha()))[0]?.own, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
-  // What lies in a folder is for those who see the one around it.
+  // This folder lies inside one for class 7. Only students who see the outer folder hear of new files in it.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
   await drive.addFiles({ folder: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   assert.match(await news(), /Mathematics/);
@@ -268,14 +272,15 @@ test('a folder for one class is seen by its students alone', async () => {
   });
 });
 
-test('what a branch tells a class stays in the branch, where another one teaches it too', async () => {
+test('homework and files for a class reach only the students of the own branch, also if another branch has the class', async () => {
   const leela = actAs('9000000012');
   const { places } = await leela.service(placeService).places({ list: 'used' });
   const kiran = () => actAs('9000000003', ({ className }) => className === '10');
-  const pupils = await Promise.all(
-    [kiran().account.class, meera().account.class].map(async (of, at) => {
-      const { id: place, classId } = places.find(one => one.classId === of)!;
-      const phone = `900000007${at}`;
+  /** Students of the same two classes in the other branch. */
+  const otherStudents = await Promise.all(
+    [kiran().account.class, meera().account.class].map(async (wantedClass, index) => {
+      const { id: place, classId } = places.find(one => one.classId === wantedClass)!;
+      const phone = `900000007${index}`;
       await leela.service(peopleService).admitStudent({
         first: 'Ana',
         last: 'Pinto',
@@ -283,7 +288,7 @@ test('what a branch tells a class stays in the branch, where another one teaches
         gender: 'F',
         birth: '2012-05-04',
         fee: false,
-        admissionId: `L${at}`,
+        admissionId: `L${index}`,
         place,
         classId,
         day: '',
@@ -310,30 +315,34 @@ test('what a branch tells a class stays in the branch, where another one teaches
   const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });
   await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
 
-  const told = async (who: () => ReturnType<typeof actAs>) =>
+  /** The titles of the news about the homework and the folder. */
+  const newsOf = async (who: () => ActingPerson) =>
     (await who().service(feedService).studentFeed({ after: 0 })).items
       .filter(({ text }) => /Maps|Read on/.test(text))
       .map(({ title }) => title.split('@')[0]);
-  assert.deepEqual(await Promise.all([kiran, meera, ...pupils].map(told)), [['Drive', 'Homework'], ['Drive'], [], []]);
+  assert.deepEqual(await Promise.all([kiran, meera, ...otherStudents].map(newsOf)), [
+    ['Drive', 'Homework'],
+    ['Drive'],
+    [],
+    [],
+  ]);
 });
 
-test('the calendar on the home goes beyond the session that runs', async () => {
+test('the calendar on the home has entries from the first day of the running session on, and of the next one', async () => {
   const calendar = asha().service(calendarService);
-  const { starts: sdt, ends: edt } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
-  const after = (date: string, days: number) =>
-    new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
+  const { starts: firstDay, ends: lastDay } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
   const entry = { type: 'holiday', reach: 'branch', audience: 'everybody' };
   for (const [name, starts, ends] of [
-    ['Long over', after(sdt!, -9), after(sdt!, -1)],
-    ['Into the year', after(sdt!, -3), after(sdt!, 3)],
-    ['Next year', after(edt!, 2), after(edt!, 2)],
+    ['Long over', plusDays(firstDay!, -9), plusDays(firstDay!, -1)],
+    ['Into the year', plusDays(firstDay!, -3), plusDays(firstDay!, 3)],
+    ['Next year', plusDays(lastDay!, 2), plusDays(lastDay!, 2)],
   ] as const)
     await calendar.addEntry({ ...entry, name, starts, ends });
   const shown = (await meera().service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   assert.deepEqual([shown[0], shown.at(-1)], ['Into the year', 'Next year']);
 });
 
-test('two who edit the same entry, session or folder lose nothing', async () => {
+test('two people who change different fields of an entry, a session or a folder both keep their changes', async () => {
   const calendar = asha().service(calendarService);
   const entry = {
     name: 'Fair',
@@ -346,8 +355,8 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   const { id } = await calendar.addEntry(entry);
   await calendar.changeEntry({ ...entry, entry: id, ends: `${year}-05-03`, changed: 'ends' });
   await calendar.changeEntry({ ...entry, entry: id, name: 'Book fair', changed: 'name' });
-  const kept = (await calendar.entries({ year: String(year) })).entries.find(one => one.id === String(id))!;
-  assert.deepEqual([kept.name, kept.ends], ['Book fair', `${year}-05-03`]);
+  const saved = (await calendar.entries({ year: String(year) })).entries.find(one => one.id === String(id))!;
+  assert.deepEqual([saved.name, saved.ends], ['Book fair', `${year}-05-03`]);
 
   const sessions = asha().service(sessionService);
   const before = (await sessions.sessions()).sessions[0]!;
@@ -360,7 +369,7 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   });
   const after = (await sessions.sessions()).sessions[0]!;
   assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
-  // Both saw it shown to all.
+  // Two people saw that the session was shown to everybody. One now hides it from staff, the other one from students.
   await sessions.switchSession({ session: before.id, value: 'students', what: 'shown', changed: 'staff' });
   await sessions.switchSession({ session: before.id, value: 'staff', what: 'shown', changed: 'students' });
   assert.equal((await sessions.sessions()).sessions[0]!.shown, 'nobody');
@@ -374,7 +383,7 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   assert.deepEqual([folders[0], chosen[0]], [{ name: 'Atlas', access: 'classes' }, { classes: classes[0] }]);
 });
 
-test('pupils are rated by four areas, in one open cycle', async () => {
+test('a school rates students in exactly four areas, and only one rating cycle can be open', async () => {
   const meetings = asha().service(meetingService);
   const { areas } = await meetings.areas();
   const ids = areas.map(({ id }) => id);
@@ -384,16 +393,16 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const first = (await meetings.addCycle({ name: 'Autumn', kind: cycleKind })).id;
   const second = (await meetings.addCycle({ name: 'Spring', kind: cycleKind })).id;
-  const set = (cycle: number, value: string, field: string) =>
+  const switchCycle = (cycle: number, value: string, field: string) =>
     meetings.switchCycle({ cycle, value, field, kind: cycleKind, record: null, name: '' });
   for (const { id, open } of (await meetings.cycles()).cycles) {
-    if (open) await set(Number(id), 'closed', 'open');
+    if (open) await switchCycle(Number(id), 'closed', 'open');
   }
-  await set(first, 'open', 'open');
-  await assert.rejects(set(second, 'open', 'open'), { message: 'Only 1 cycle is allowed' });
-  await set(first, 'closed', 'open');
-  await set(second, 'open', 'open');
-  await set(second, 'published', 'published');
+  await switchCycle(first, 'open', 'open');
+  await assert.rejects(switchCycle(second, 'open', 'open'), { message: 'Only 1 cycle is allowed' });
+  await switchCycle(first, 'closed', 'open');
+  await switchCycle(second, 'open', 'open');
+  await switchCycle(second, 'published', 'published');
   assert.deepEqual(
     (await meetings.cycles()).cycles.slice(-2).map(({ name, open, published }) => [name, open, published]),
     [
@@ -403,11 +412,12 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   );
 });
 
-test('a section is promoted once, however often it is tapped, and charged once', async () => {
+test('a section that is promoted twice moves and is charged only once', async () => {
+  // Sessions are listed with the newest first.
   const { sessions } = await asha().service(sessionService).sessions();
-  const now = sessions.findIndex(({ starts }) => starts <= today());
-  const target = sessions[now - 1]!;
-  const source = sessions[now]!;
+  const runningIndex = sessions.findIndex(({ starts }) => starts <= today());
+  const target = sessions[runningIndex - 1]!;
+  const source = sessions[runningIndex]!;
   const places = async (session: string) =>
     (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: 'used' })).places;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
@@ -427,59 +437,61 @@ test('a section is promoted once, however often it is tapped, and charged once',
   await assert.rejects(promote(from, source), refused(commonCodes.notValid));
   await assert.rejects(promote(from, target), refused(commonCodes.notValid));
   for (const _ of [1, 2]) await promote(to, target);
-  // Fees are received where students are today.
+  // The profile says of an earlier session that the student has been promoted since. Fees are not received there any more.
   const profile = { student: opaque('member', meera().account.id), role: 'S', place: '' };
-  const isOver = async (session: string) =>
+  const isPromoted = async (session: string) =>
     (
       await asha()
         .service(profileService)
         .student({ ...profile, session })
     ).promoted;
-  assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, null]);
-  const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
-  await assert.rejects(promote(wrong, target), refused(commonCodes.withReason));
-  const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
-  assert.equal(charged, Number(from.students));
+  assert.deepEqual([await isPromoted(sessions[runningIndex + 1]!.id), await isPromoted(source.id)], [true, null]);
+  const otherSection = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
+  await assert.rejects(promote(otherSection, target), refused(commonCodes.withReason));
+  const chargeCount = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
+  assert.equal(chargeCount, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
   assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, true);
 });
 
-test('an SMS reaches a class, or one section of it', async () => {
+test('an SMS can be sent to a whole class or to one of its sections', async () => {
   const { places } = await asha().service(placeService).places({ list: 'used' });
   const sections = places.filter(({ className, earlier }) => className === '7' && !earlier);
-  const reached = async (audience: string, to: string) => {
+  /** Sends an SMS and returns how many people got it. */
+  const send = async (audience: string, to: string) => {
     const before = readOutbox().length;
     await asha().service(messageService).send({ audience, text: 'The bus is late', to, class: to });
     return readOutbox().length - before;
   };
-  const [first, ...others] = sections;
-  const one = await reached('place', first!.id);
-  let all = one;
-  for (const { id } of others) all += await reached('place', id);
-  assert.ok(one && one < all);
-  assert.equal(await reached('class', first!.classId), all);
-  for (const audience of ['class', 'place'])
-    await assert.rejects(reached(audience, '0'), refused(commonCodes.notValid));
+  const [firstSection, ...otherSections] = sections;
+  const inFirstSection = await send('place', firstSection!.id);
+  let inAllSections = inFirstSection;
+  for (const { id } of otherSections) inAllSections += await send('place', id);
+  assert.ok(inFirstSection && inFirstSection < inAllSections);
+  assert.equal(await send('class', firstSection!.classId), inAllSections);
+  for (const audience of ['class', 'place']) await assert.rejects(send(audience, '0'), refused(commonCodes.notValid));
 });
 
-test('those who have not signed in are counted and reminded', async () => {
+test('the office sees who has not signed in lately, and can remind them', async () => {
   const { account } = meera();
   const logins = asha().service(loginService);
   const { rows } = await logins.logins({ place: '-1', period: '15' });
-  // The home shows the sum of what it leads to, whichever year is on view.
+  // The figure on the home is the sum of this list, for the session that the page has chosen.
   const [, running, last] = (await asha().service(sessionService).sessions()).sessions;
   const figureOf = async (session: string) =>
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [active, 0]);
   const row = rows.find(({ last }) => last === account.section)!;
-  const silent = async ({ key } = row) => (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
-  // Who has never signed in may have a number alone.
-  assert.deepEqual(await silent(rows.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
-  assert.equal((await silent()).length, Number(row.students) - Number(row.active));
-  assert.ok(!(await silent()).includes('Meera Das'));
+  /** The students of a section who have not signed in for 15 days. */
+  const absentees = async ({ key } = row) =>
+    (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
+  // A student who has never signed in may have no name yet, only a phone number.
+  assert.deepEqual(await absentees(rows.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
+  assert.equal((await absentees()).length, Number(row.students) - Number(row.active));
+  assert.ok(!(await absentees()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.id);
-  assert.ok((await silent()).includes('Meera Das'));
+  assert.ok((await absentees()).includes('Meera Das'));
   await logins.remind({ places: [row.key], period: '15', text: 'Have a look', sms: true });
   const sent = readOutbox()
     .filter(({ text }) => text === 'Have a look')
