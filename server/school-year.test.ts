@@ -1,4 +1,4 @@
-/** A school's year: what one subject changes must be right in all the others. */
+/** Tests of what happens when a school year ends, when students are promoted and when they move to another class. */
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
@@ -29,90 +29,100 @@ import { store } from './store/store.ts';
 import { type ActingPerson, actAs, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
+/** The administrator of Greenfield School, on pages with the running academic session or another one. */
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
+/** The class teacher of 7 B. */
 const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
+/** A student of 7 B. */
 const nina = () => actAs('9000000008');
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
-const placeOf = async (title: string, session?: string) =>
+/** Finds a section by its title, as "7 B". */
+const findSection = async (title: string, session?: string) =>
   (await asha(session).service(placeService).places({ list: 'used' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
-async function promote(place: string, session: string, next: string, target: string) {
-  const from = await placeOf(place, session);
-  const to = await placeOf(next, target);
-  const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
+/** Promotes a section, as "7 B" of one session to "8 B" of the next. */
+async function promote(fromTitle: string, fromSession: string, toTitle: string, toSession: string) {
+  const from = await findSection(fromTitle, fromSession);
+  const to = await findSection(toTitle, toSession);
+  const sections = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
   await asha()
     .service(sessionService)
-    .promoteStudents({ ...step, target, charges: false });
+    .promoteStudents({ ...sections, target: toSession, charges: false });
 }
-/** What a phone that stays on is told from now on, until `end`. */
-function listen(phone: ActingPerson) {
-  const heard: string[] = [];
+/** Opens the stream by which a phone gets push messages. `takeMessages` returns those that came since the last call. */
+function openPhone(person: ActingPerson) {
+  const messages: string[] = [];
   const closing = new EventTarget();
-  const raw = { writeHead() {}, on: closing.addEventListener.bind(closing), write: heard.push.bind(heard) };
+  const raw = { writeHead() {}, on: closing.addEventListener.bind(closing), write: messages.push.bind(messages) };
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
-  openStream(sessionByKey(phone.sender.session)!, topicsOf(phone.account, ''), reply);
-  heard.splice(0);
-  return { hear: () => heard.splice(0), end: () => closing.dispatchEvent(new Event('close')) };
+  openStream(sessionByKey(person.sender.session)!, topicsOf(person.account, ''), reply);
+  const takeMessages = () => messages.splice(0);
+  takeMessages();
+  return { takeMessages, close: () => closing.dispatchEvent(new Event('close')) };
 }
-async function move(name: string, from: string, to: string) {
-  const old = await placeOf(from);
-  const next = await placeOf(to);
+/** Moves a student from one section to another, as the office does on the page with the student's details. */
+async function moveStudent(name: string, fromTitle: string, toTitle: string) {
+  const from = await findSection(fromTitle);
+  const to = await findSection(toTitle);
   const people = asha().service(peopleService);
-  const { students } = await people.students({ place: old.id });
+  const { students } = await people.students({ place: from.id });
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
-  const sent = { member: id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
-  await people.changeDetails({ ...sent, from: old.id, to: next.id, changed: 'mail' });
-  return id;
+  const details = { member: id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
+  await people.changeDetails({ ...details, from: from.id, to: to.id, changed: 'mail' });
 }
 
-test('on the first day of a year classes learn what they did, and the groups of the last year say so', async () => {
+test('students stay in last year’s class with its subjects and results until they are promoted', async () => {
   const sessions = asha().service(sessionService);
   const { sessions: all } = await sessions.sessions();
   const running = all.find(({ starts, ends }) => starts <= today() && today() <= ends)!;
   const year = Number(all[0]!.starts.slice(0, 4)) + 1;
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
-  // Nobody has switched the next session on: it begins on its day, because students have a place in it.
+  // Nobody switches the next session on. It begins on its first day because it has students.
   await promote('6 A', running.id, '7 A', target);
-  const subjects = async (who: ActingPerson) =>
+  const subjectsOf = async (who: ActingPerson) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
-  const before = await subjects(nina());
+  const subjectsOfSeven = await subjectsOf(nina());
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
-  assert.ok(before.length);
-  // Not promoted yet: still in the last class, with its groups, lessons and results. The office sees that group too.
+  assert.ok(subjectsOfSeven.length);
+  // Nina isn't promoted yet. She has the group and the subjects of her last class, and the office still sees that group.
   assert.ok((await groupsOf(asha())).includes(`7 B (${running.name})`));
-  assert.deepEqual([nina().account.className, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
+  assert.deepEqual(
+    [nina().account.className, await groupsOf(nina()), await subjectsOf(nina())],
+    ['7', ['7 B'], subjectsOfSeven],
+  );
   const results = async () => (await nina().service(resultService).results()).exams;
   const reports = async () => (await nina().service(reportService).reports()).reports;
-  const last = [await results(), await reports()];
-  assert.ok(last.every(({ length }) => length));
+  const resultsOfSeven = [await results(), await reports()];
+  assert.ok(resultsOfSeven.every(({ length }) => length));
   await promote('7 B', running.id, '8 B', target);
   assert.deepEqual([nina().account.className, await groupsOf(nina())], ['8', ['8 B']]);
-  // The new class has none yet.
-  assert.deepEqual([await results(), await reports()], last);
-  assert.deepEqual(await subjects(actAs('9000000004')), before);
-  const show = (value: string) =>
+  // As long as the new class has no results, students see those of the last one.
+  assert.deepEqual([await results(), await reports()], resultsOfSeven);
+  // The students who are now in class 7 study what Nina studied there.
+  assert.deepEqual(await subjectsOf(actAs('9000000004')), subjectsOfSeven);
+  const showSessionTo = (value: string) =>
     asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
-  await show('staff');
+  await showSessionTo('staff');
   assert.deepEqual([await results(), await reports()], [[], []]);
-  await show('all');
+  await showSessionTo('all');
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));
-  // Teachers came along, and keep the talk of the years before.
+  // Teachers also belong to the group of this year's class, and can still read those of earlier years.
   assert.deepEqual((await groupsOf(ravi())).slice(1), ['7 B', `7 B (${running.name})`, `7 B (${all[0]!.name})`]);
 });
 
-test('who was admitted for the next year has a class on its first day, and attendance is taken there', async () => {
+test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
   const year = Number(today().slice(0, 4));
   const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
   const sessions = ella().service(sessionService);
-  const span = (name: string, of: number) => ({ name, starts: `${of}-01-01`, ends: `${of}-12-31` });
-  const { id: first } = await sessions.addSession({ ...span('A', year), copy: 'NA' });
+  const sessionOf = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
+  const { id: first } = await sessions.addSession({ ...sessionOf(year, 'A'), copy: 'NA' });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
-  const { id: next } = await sessions.addSession({ ...span('B', year + 1), copy: String(first) });
+  const { id: next } = await sessions.addSession({ ...sessionOf(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
   await ella(String(next)).service(peopleService).admitStudent({
     first: 'Asim',
@@ -145,28 +155,29 @@ test('who was admitted for the next year has a class on its first day, and atten
   );
 });
 
-test('a leave across the turn of the year stands on the sheets and in the lists of both sessions', async () => {
+test('a leave that goes on into the next year is shown on the sheets and in the lists of both sessions', async () => {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
-  const last = running!.ends;
-  const at = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
-  at(last);
-  const [from, to] = [last, next!.starts.replace('-01', '-03')];
+  const goToDay = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
+  const from = running!.ends;
+  const to = next!.starts.replace('-01', '-03');
+  goToDay(from);
   await nina().service(leaveService).addLeave({ from, to, reason: 'Wedding' });
-  const sheet = async (name: string) => {
+  /** Whether Nina is on the attendance sheet of a class, and the leaves that the sheet shows. */
+  const readSheet = async (name: string) => {
     const { key: group } = (await asha().service(chatService).groups()).groups.find(group => group.name === name)!;
     const { people, leaves } = await asha().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
     return [people.some(({ id }) => id === nina().account.member), leaves.map(one => [one.name, one.from, one.to])];
   };
   const onLeave = [true, [['Nina Paul', from, to]]];
-  assert.deepEqual(await sheet('7 B'), onLeave);
+  assert.deepEqual(await readSheet('7 B'), onLeave);
   await promote('7 B', running!.id, '8 B', next!.id);
   for (const [day, expected] of [
     [next!.starts, onLeave],
     [to, onLeave],
     [to.replace('-03', '-04'), [true, []]],
   ] as const) {
-    at(day);
-    assert.deepEqual(await sheet('8 B'), expected, day);
+    goToDay(day);
+    assert.deepEqual(await readSheet('8 B'), expected, day);
   }
   for (const { id } of [running!, next!]) {
     const office = asha(id);
@@ -176,12 +187,13 @@ test('a leave across the turn of the year stands on the sheets and in the lists 
   }
 });
 
-test('a child who is left in last year’s class is found, counted and charged there until promoted', async () => {
+test('a student who still waits in last year’s class is found, counted and charged there until promoted', async () => {
   const { sessions: all } = await asha().service(sessionService).sessions();
   const next = all[0]!;
   const running = all[1]!;
-  const seven = await placeOf('7 B', running.id);
+  const seven = await findSection('7 B', running.id);
   await promote('7 B', running.id, '8 B', next.id);
+  // Zara comes to 7 B after the others have been promoted.
   await asha(running.id).service(peopleService).admitStudent({
     first: 'Zara',
     last: 'Khan',
@@ -199,143 +211,149 @@ test('a child who is left in last year’s class is found, counted and charged t
     mail: '',
   });
   const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
-  const before = (await home()).figures[0]!.students;
+  const studentCount = (await home()).figures[0]!.students;
   setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
-  const look = async () => {
+  /** What the office sees of Zara in the search and in last year's 7 B, and the figures on the home. */
+  const readPages = async () => {
     const { waiting, figures } = await home();
     const { people } = await asha().service(profileService).search({ text: 'zara', session: '' });
     const { places } = await asha().service(placeService).places({ list: 'used' });
-    const late = places.find(({ id, earlier }) => earlier && id === seven.id);
-    const students = late && (await asha().service(peopleService).students({ place: late.id })).students;
-    const owing = late && (await asha().service(duesService).balances({ place: late.id })).students;
-    const names = [students, owing].map(list => list?.map(({ name }) => name).join());
-    return [people[0]?.className, late?.students, ...names, figures[0]!.students, waiting];
+    const lastYearsSection = places.find(({ id, earlier }) => earlier && id === seven.id);
+    const place = lastYearsSection?.id;
+    const students = place && (await asha().service(peopleService).students({ place })).students;
+    const withBalance = place && (await asha().service(duesService).balances({ place })).students;
+    const names = [students, withBalance].map(list => (list ? list.map(({ name }) => name).join() : undefined));
+    return [people[0]?.className, lastYearsSection?.students, ...names, figures[0]!.students, waiting];
   };
-  const others = before! - 3;
-  assert.deepEqual(await look(), [`7 (${running.name})`, 1, 'Zara Khan', 'Zara Khan', before, others + 1]);
+  // Everybody but the three students of 7 B still waits in the other classes.
+  const othersWaiting = studentCount! - 3;
+  const zara = 'Zara Khan';
+  assert.deepEqual(await readPages(), [`7 (${running.name})`, 1, zara, zara, studentCount, othersWaiting + 1]);
   await promote('7 B', running.id, '8 B', next.id);
-  assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, others]);
-  // What was, stays to be seen.
+  assert.deepEqual(await readPages(), ['8', undefined, undefined, undefined, studentCount, othersWaiting]);
+  // On pages with last year's session the office still sees who was in the class.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });
 
-test('a bus, an assignment and an exam are for those who still wait in last year’s class, too', async () => {
+test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
-  const late = `7 (${running!.name})`;
+  const lastYearsClass = `7 (${running!.name})`;
   const { section } = nina().account;
   setClock(Date.parse(`${next!.starts}T07:00:00+05:30`));
-  const mohan = actAs('9000000014').service(routeService);
-  const [route] = (await mohan.routes()).routes;
+  const routes = actAs('9000000014').service(routeService);
+  const [route] = (await routes.routes()).routes;
   const assignments = ravi().service(assignmentService);
   const [subject] = (await ravi().service(courseService).subjects()).subjects;
-  assert.equal(subject!.classes, `7,${late}`);
+  assert.equal(subject!.classes, `7,${lastYearsClass}`);
   const exams = ravi().service(examService);
   const day = today();
   const times = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };
-  /** Who is found in 7 B of last year. */
-  async function find() {
-    const stop = (await mohan.places()).places.find(({ name }) => name === `${late} - B`);
-    const place = (await assignments.chaptersAndPlaces({ subject: subject!.key })).places.find(
-      ({ name }) => name === `${late}-B`,
+  /** The students of last year's 7 B that are offered for a bus, for an assignment and for an exam. */
+  async function offeredStudents() {
+    const busPlace = (await routes.places()).places.find(({ name }) => name === `${lastYearsClass} - B`);
+    const assignmentPlace = (await assignments.chaptersAndPlaces({ subject: subject!.key })).places.find(
+      ({ name }) => name === `${lastYearsClass}-B`,
     );
     const { key: exam } = await exams.addExam({ ...times, title: 'Again', kind: 'practice' });
-    const of = (await exams.classes({ exam })).classes.find(({ name }) => name === late)!;
-    await exams.addPart({ exam, schoolClass: of.key, subject: subject!.key });
-    const sitters = (await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass: of.key }))
-      .students;
-    const found = [
-      stop && (await mohan.students({ route: route!.id, place: stop.id })).students,
-      place && (await assignments.students({ place: place.key })).students,
-      sitters.filter(sitter => sitter.section === section),
+    const { key: schoolClass } = (await exams.classes({ exam })).classes.find(({ name }) => name === lastYearsClass)!;
+    await exams.addPart({ exam, schoolClass, subject: subject!.key });
+    const ofExam = await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass });
+    const lists = [
+      busPlace && (await routes.students({ route: route!.id, place: busPlace.id })).students,
+      assignmentPlace && (await assignments.students({ place: assignmentPlace.key })).students,
+      ofExam.students.filter(student => student.section === section),
     ];
-    return found.map(list => list?.map(({ name }) => name).join());
+    return lists.map(list => list?.map(({ name }) => name).join());
   }
   const both = 'Meera Das,Nina Paul';
-  assert.deepEqual(await find(), [both, both, both]);
+  assert.deepEqual(await offeredStudents(), [both, both, both]);
   await promote('7 B', running!.id, '8 B', next!.id);
-  assert.deepEqual(await find(), [undefined, undefined, '']);
+  assert.deepEqual(await offeredStudents(), [undefined, undefined, '']);
 });
 
-test('a folder of the drive for one class is that of its next pupils on the first day of a year', async () => {
+test('a folder for one class is seen by the next students of that class from the first day of a year on', async () => {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
   const drive = () => asha().service(driveService);
   const { id } = await drive().addFolder({ name: 'Maps', access: 'classes', classes: [nina().account.class] });
   await promote('6 A', running!.id, '7 A', next!.id);
   await promote('7 B', running!.id, '8 B', next!.id);
+  /** A student who is promoted from 6 A to 7 A. */
   const younger = () => actAs('9000000004');
-  const see = (...people: ActingPerson[]) =>
+  /** Whether each of these people sees the folder. */
+  const seeFolder = (...people: ActingPerson[]) =>
     Promise.all(
       people.map(async who =>
         (await who.service(feedService).dashboard({ part: 'all' })).folders!.some(({ name }) => name === 'Maps'),
       ),
     );
-  assert.deepEqual(await see(younger(), nina()), [false, true]);
+  assert.deepEqual(await seeFolder(younger(), nina()), [false, true]);
   setClock(Date.parse(`${next!.starts}T09:00:00+05:30`));
-  assert.deepEqual(await see(younger(), nina()), [true, false]);
-  // The office finds this year's class chosen.
+  assert.deepEqual(await seeFolder(younger(), nina()), [true, false]);
+  // When the office edits the folder, this year's class is selected.
   assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
   const classes = asha().service(classService);
   await classes.renameClass({ schoolClass: younger().account.class, name: 'Seven' });
-  assert.deepEqual(await see(younger()), [true]);
-  // Where there is no such class any more, the folder can still be called otherwise.
-  const tenth = ({ id: session }: { id: unknown }) =>
+  assert.deepEqual(await seeFolder(younger()), [true]);
+  // A folder can still be renamed when its class doesn't exist this year.
+  const findTenth = (session: string) =>
     String(
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
     );
-  const other = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [tenth(running!)] });
-  await classes.deleteClass({ schoolClass: tenth(next!) });
-  await drive().changeFolder({ folder: other.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
+  const essays = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [findTenth(running!.id)] });
+  await classes.deleteClass({ schoolClass: findTenth(next!.id) });
+  await drive().changeFolder({ folder: essays.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
 });
 
-test('in the holidays between two years the office works in the later one, and only who stayed behind still waits', async () => {
+test('in the holidays between two sessions the office works in the later one as soon as it has students', async () => {
   const sessions = asha().service(sessionService);
   const [next, running] = (await sessions.sessions()).sessions;
   const { id, name, starts, ends } = next!;
-  const begins = starts.replace('-04-', '-06-');
-  await sessions.changeSession({ session: id, name, starts: begins, ends, changed: 'starts' });
-  const seven = await placeOf('7 B');
+  // The next session begins two months later than before, so there are holidays in between.
+  const firstDay = starts.replace('-04-', '-06-');
+  await sessions.changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
+  const seven = await findSection('7 B');
   const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
   const [before] = (await home()).figures;
   await promote('7 B', running!.id, '8 B', id);
   setClock(Date.parse(`${starts}T09:00:00+05:30`));
   const { sessions: shown, waiting } = await home();
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
-  // New pupils are offered its classes.
-  assert.equal((await placeOf('7 B')).id, (await placeOf('7 B', id)).id);
-  const own = ravi().service(attendanceService).ownAttendance();
-  await assert.rejects(own, { message: /^The session .* begins on 01/ });
-  // What happens in the holidays is found there too.
+  // Without a chosen session the office gets the classes of the later one, as for new students.
+  assert.equal((await findSection('7 B')).id, (await findSection('7 B', id)).id);
+  const ownAttendance = ravi().service(attendanceService).ownAttendance();
+  await assert.rejects(ownAttendance, { message: /^The session .* begins on 01/ });
+  // Suggestions and visits from the holidays also belong to the later session.
   await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
-  const read = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
-  assert.equal(read.rows[0]?.title, 'Garden');
+  const suggestions = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
+  assert.equal(suggestions.rows[0]?.title, 'Garden');
   const { rows } = await asha(id).service(loginService).logins({ place: '-1', period: '400' });
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
 });
 
-test('phones hear when the later year takes over in the holidays: as the last one ends, or with its first student', async () => {
+test('phones get a message when last year’s session ends, and when the next one gets its first student in the holidays', async () => {
   const sessions = asha().service(sessionService);
   const [next, running] = (await sessions.sessions()).sessions;
   const { id, name, starts, ends } = next!;
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
   setClock(Date.parse(`${running!.ends}T20:00:00+05:30`));
   await announceSessionChanges();
-  const { hear, end } = listen(actAs('9000000003', ({ className }) => className === '10'));
+  const phone = openPhone(actAs('9000000003', ({ className }) => className === '10'));
   setClock(Date.parse(`${starts}T00:01:00+05:30`));
   await announceSessionChanges();
-  assert.deepEqual(hear(), ['data: places\n\n']);
+  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
   await promote('7 B', running!.id, '8 B', id);
   await promote('6 A', running!.id, '7 A', id);
-  assert.deepEqual(hear(), ['data: places\n\n']);
-  end();
+  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
+  phone.close();
 });
 
-test('a school of one class turns its year: the office prepares it, the teacher reads whom to ask, then goes on', async () => {
+test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
   setClock(Date.parse('2027-02-28T12:00+05:30'));
   const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
   const ines = () => actAs('9000000022');
-  const year = (name: string, of: number) => ({ name, starts: `${of}-04-01`, ends: `${of + 1}-03-31` });
+  const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
-  const { id: first } = await sessions.addSession({ ...year('A', 2026), copy: 'NA' });
+  const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: 'NA' });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
@@ -358,18 +376,18 @@ test('a school of one class turns its year: the office prepares it, the teacher 
     mail: '',
   });
   const chat = ella().service(chatService);
-  const group = async (who: ActingPerson, wanted: string) =>
+  const findGroup = async (who: ActingPerson, wanted: string) =>
     (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
-  const teach = async (first: string, phones: string, wanted: string) => {
-    const born = { birth: '1990-02-03', gender: 'F', last: 'Roy', mail: '' };
-    const { id } = await people.addColleague({ ...born, first, phones });
-    const key = await group(ella(), wanted);
-    const { colleagues } = await chat.colleagues({ branch: '', group: key, type: 'S' });
+  /** Adds a colleague and makes her a teacher of a class by adding her to its chat group. */
+  const addTeacher = async (first: string, phones: string, groupName: string) => {
+    await people.addColleague({ first, last: 'Roy', phones, birth: '1990-02-03', gender: 'F', mail: '' });
+    const group = await findGroup(ella(), groupName);
+    const { colleagues } = await chat.colleagues({ branch: '', group, type: 'S' });
     const colleague = colleagues.find(({ name }) => name.startsWith(first))!;
-    return { id, ...(await chat.addMember({ person: colleague.key, group: key })) };
+    await chat.addMember({ person: colleague.key, group });
   };
-  await teach('Ines', '9000000022', 'One');
-  const { id: second } = await sessions.addSession({ ...year('B', 2027), copy: String(first) });
+  await addTeacher('Ines', '9000000022', 'One');
+  const { id: second } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(first) });
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
     [
@@ -377,22 +395,24 @@ test('a school of one class turns its year: the office prepares it, the teacher 
       ['Staff', 'One'],
     ],
   );
-  await teach('Uma', '9000000023', 'One (B)');
+  await addTeacher('Uma', '9000000023', 'One (B)');
   assert.deepEqual(await groupsOf(actAs('9000000023')), ['Staff']);
 
-  const sheet = async (who: ActingPerson) =>
-    (await who.service(attendanceService).classSheet({ group: await group(who, 'One'), branch: '', type: 'S' })).people;
+  const readSheet = async (who: ActingPerson) => {
+    const group = await findGroup(who, 'One');
+    return (await who.service(attendanceService).classSheet({ group, branch: '', type: 'S' })).people;
+  };
   setClock(Date.parse('2027-03-31T12:00+05:30'));
-  assert.equal((await sheet(ines())).length, 1);
+  assert.equal((await readSheet(ines())).length, 1);
   setClock(Date.parse('2027-04-01T08:00+05:30'));
-  await assert.rejects(sheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
-  await assert.rejects(sheet(ella()), { message: /^The session A has ended. Please promote/ });
+  await assert.rejects(readSheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
+  await assert.rejects(readSheet(ella()), { message: /^The session A has ended. Please promote/ });
   const next = await placeIn(second);
-  const step = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
-  await sessions.promoteStudents({ ...step, target: String(second), charges: false });
+  const places = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
+  await sessions.promoteStudents({ ...places, target: String(second), charges: false });
   for (const teacher of [ines(), actAs('9000000023')]) {
     assert.deepEqual(
-      (await sheet(teacher)).map(({ name }) => name),
+      (await readSheet(teacher)).map(({ name }) => name),
       ['Asim Das'],
     );
   }
@@ -405,7 +425,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   );
 });
 
-test('the first section of a class keeps its students, its talk and its group', async () => {
+test('the first section that a class gets takes over its students, its chat group and the messages there', async () => {
   const kiran = () => actAs('9000000003', ({ className }) => className === '10');
   const chat = asha().service(chatService);
   const groups = async () => (await chat.groups()).groups;
@@ -419,26 +439,26 @@ test('the first section of a class keeps its students, its talk and its group', 
   assert.equal(after.find(({ id }) => id === ten.id)?.name, '10 A');
   assert.ok(after.some(({ name }) => name === '10 B') && !after.some(({ name }) => name === '10'));
   assert.ok((await kiran().service(chatService).newestMessages({ group: ten.key })).messages.length);
-  // The other branch teaches it without sections, and goes on like that.
+  // In the other branch the class still has no sections.
   assert.ok((await groupsOf(actAs('9000000012'))).includes('10'));
 });
 
-test('a student who is moved hears from the new place at once', async () => {
-  const { hear, end } = listen(nina());
-  await move('Nina Paul', '7 B', '8 A');
-  assert.deepEqual(hear(), ['data: places\n\n']);
+test('a student who is moved to another section gets its push messages at once', async () => {
+  const phone = openPhone(nina());
+  await moveStudent('Nina Paul', '7 B', '8 A');
+  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);
-  // The phone still holds the topics of the old place.
-  notify([`SS${(await placeOf('8 A')).id}S`], 'summary');
-  assert.deepEqual(hear(), ['data: summary\n\n']);
-  end();
+  // The phone has asked only for the topics of the old section, and gets those of the new one nevertheless.
+  notify([`SS${(await findSection('8 A')).id}S`], 'summary');
+  assert.deepEqual(phone.takeMessages(), ['data: summary\n\n']);
+  phone.close();
 });
 
-test('who changes to another class keeps the exam that was begun, and sits no other one', async () => {
+test('a student who is moved to another class can finish an exam of the old one, but can’t begin another', async () => {
   const exams = ravi().service(examService);
   const day = today();
   const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };
-  const add = async (title: string) => {
+  const addExam = async (title: string) => {
     const { key: exam } = await exams.addExam({ ...form, title, kind: 'practice' });
     const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;
     const [subject] = (await exams.subjects({ schoolClass: seven.key })).subjects;
@@ -449,18 +469,18 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
     await exams.publishExam({ exam, published: true });
     return exam;
   };
-  const begun = await add('Begun');
-  const other = await add('Other');
+  const begunExam = await addExam('Begun');
+  const otherExam = await addExam('Other');
   setClock(Date.parse(`${day}T10:30:00+05:30`));
-  await nina().service(sittingService).openPaper({ exam: begun, mode: 'sit', device: 'phone' });
-  const sitters = async (exam: string) =>
+  await nina().service(sittingService).openPaper({ exam: begunExam, mode: 'sit', device: 'phone' });
+  const findExam = async (exam: string) =>
     (await exams.exams({ published: true, month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
-  const { students, places } = await sitters(other);
-  await move('Nina Paul', '7 B', '8 A');
-  assert.equal((await sitters(begun)).students, students);
-  const left = await sitters(other);
-  assert.deepEqual([left.students, left.places], [students - 1, places]);
-  const open = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'sit', device: 'phone' });
-  await open(begun);
-  await assert.rejects(open(other), { name: 'Refused' });
+  const { students, places } = await findExam(otherExam);
+  await moveStudent('Nina Paul', '7 B', '8 A');
+  assert.equal((await findExam(begunExam)).students, students);
+  const afterMove = await findExam(otherExam);
+  assert.deepEqual([afterMove.students, afterMove.places], [students - 1, places]);
+  const openPaper = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'sit', device: 'phone' });
+  await openPaper(begunExam);
+  await assert.rejects(openPaper(otherExam), { name: 'Refused' });
 });

@@ -127,7 +127,7 @@ test('a new school can charge a fee to its first student', async () => {
   );
 });
 
-test('a head branch without sections of its own is only an office if all students are in other branches', async () => {
+test('a head branch without sections of its own counts as an office as soon as another branch has students', async () => {
   const ella = actAs('9000000020');
   const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: 'null' })).isOffice;
   assert.equal(await isOffice(), false);
