@@ -1,6 +1,6 @@
 /**
- * A sent file as others get it. This device has a copy of its own files; under the id that feeds give a file it knows none,
- * and fetches it as any other device would.
+ * Returns a sent file as other devices get it. This device has a copy of each file that it has sent, and would show
+ * that. With the prefix "le-", which feeds give the ids of files, it finds no copy and downloads the file.
  */
 import type { Attachment } from '../../contract/attachments.ts';
 

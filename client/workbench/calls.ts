@@ -1,4 +1,4 @@
-/** How calls differ from page to page, and in kinds that no page has. Each kind can be tried with two calls in one request. */
+/** Shows the call policy of each kind of page, and some that no page has. A button tries each with two calls. */
 import { html } from 'lit-html';
 import { communityService } from '../../contract/services/community.ts';
 import { context } from '../frame/session.ts';
@@ -15,9 +15,9 @@ import * as chrome from '../shell/chrome.ts';
 interface Kind {
   name: string;
   policy: Policy;
-  /** In place of the one that the policy names. */
+  /** The address of a server that replaces the policy's own. */
   server?: string;
-  /** Every failure stands on the screen as a message, beside what the table says. */
+  /** Shows a failure as a message too, not only in the table. */
   tells?: boolean;
 }
 const { module, start } = policies;
@@ -32,26 +32,26 @@ const kinds: Kind[] = [
   { name: 'same origin', policy: start, server: '', tells: true },
 ];
 
-const state = store({ ends: {} as Record<string, string> });
+/** How the last call of each kind has ended, by the kind's name. */
+const state = store({ results: {} as Record<string, string> });
 async function call({ name, policy, server = window.OVConfig[policy.server] ?? '', tells }: Kind) {
   const began = performance.now();
   const remote = createRemote(server, policy, chrome, connection);
-  const ask = (both: Remote) => {
-    const { contacts, news } = connect(communityService, both, context);
+  const startCalls = (sharedRemote: Remote) => {
+    const { contacts, news } = connect(communityService, sharedRemote, context);
     return Promise.all([contacts(), news({ newest: '0' })]);
   };
-  const both = inOneRequest(remote, ask, { effect: 'reads' });
-  const end = await both.then(
+  const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(
     () => `Answered in ${Math.round(performance.now() - began)} ms`,
     ({ message }: Error) => {
       if (tells) chrome.showError(message || 'A server error has occurred.');
       return message || 'Refused';
     },
   );
-  state.ends = { ...state.ends, [name]: end };
+  state.results = { ...state.results, [name]: result };
 }
 
-const yes = (is: boolean) => (is ? 'Yes' : 'No');
+const yesOrNo = (value: boolean) => (value ? 'Yes' : 'No');
 export const showCalls = () =>
   go({
     title: 'Calls',
@@ -60,13 +60,13 @@ export const showCalls = () =>
       recordTable(kinds, {
         Page: ({ name }) => name,
         Server: ({ policy, server }) => (server === '' ? 'its own' : policy.server),
-        Cookies: ({ policy }) => yes(policy.credentials),
-        'Texts as markup': ({ policy }) => yes(policy.markup),
-        'Tells when offline': ({ policy }) => yes(policy.tellsOffline),
-        'Refuses repeats': ({ policy }) => yes(policy.refusesRepeats),
+        Cookies: ({ policy }) => yesOrNo(policy.credentials),
+        'Texts as markup': ({ policy }) => yesOrNo(policy.markup),
+        'Tells when offline': ({ policy }) => yesOrNo(policy.tellsOffline),
+        'Refuses repeats': ({ policy }) => yesOrNo(policy.refusesRepeats),
         'Progress bar': ({ policy }) => policy.bar,
         'Longest wait': ({ policy }) => `${policy.timeout / 1000} s`,
         '': kind => html`<button class="chip" aria-label="Call: ${kind.name}" @click=${() => call(kind)}>Call</button>
-          ${state.ends[kind.name]}`,
+          ${state.results[kind.name]}`,
       }),
   });

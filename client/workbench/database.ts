@@ -1,4 +1,4 @@
-/** What this page's database answers to a statement, and what the register of files holds. */
+/** Runs any SQL on this page's local database, and shows the table in which the app registers its files. */
 import { html } from 'lit-html';
 import { copies } from '../../contract/tables.ts';
 import type { Outcome } from '../device/database.ts';
@@ -9,7 +9,7 @@ import { say } from '../kit/messages.ts';
 import { recordTable } from '../kit/record-table.ts';
 import { askSure, go } from '../kit/screens.ts';
 
-const { name: register } = copies;
+const { name: filesTable } = copies;
 const form = createForm([
   { name: 'statement', label: 'Statement', kind: 'area', start: 'SELECT name FROM sqlite_master' },
 ]);
@@ -23,14 +23,17 @@ async function run({ statement } = form.values) {
     say(`SQL ERROR: ${(error as Error).message}`);
   }
 }
-const runSure = async (label: string, statement: string) =>
-  (await askSure(`${label}: ${register}`, { danger: true })) && run({ statement });
+async function runAfterQuestion(label: string, statement: string) {
+  if (await askSure(`${label}: ${filesTable}`, { danger: true })) await run({ statement });
+}
 
-const counted = ({ rows, count }: Outcome) =>
-  `${rows.length || count} ${(rows.length || count) === 1 ? 'row' : 'rows'}`;
-const answerOf = (answer: Outcome) => {
+function countRows({ rows, count }: Outcome) {
+  const number = rows.length || count;
+  return `${number} ${number === 1 ? 'row' : 'rows'}`;
+}
+const answerView = (answer: Outcome) => {
   const columns = Object.keys(answer.rows[0] ?? {});
-  return html`<p class="line" role="status">${counted(answer)}</p>
+  return html`<p class="line" role="status">${countRows(answer)}</p>
     ${columns.length ? recordTable(answer.rows, Object.fromEntries(columns.map(name => [name, row => row[name]]))) : ''}`;
 };
 
@@ -43,9 +46,9 @@ export const showDatabase = () =>
         <button class="main" @click=${() => run()}>Run</button>
       </div>
       <div class="line" role="group" aria-label="Register of files">
-        <button class="chip" @click=${() => run({ statement: `SELECT * FROM ${register} ORDER BY id DESC` })}>Files, newest first</button>
-        <button class="chip" @click=${() => runSure('Empty', `DELETE FROM ${register} WHERE id > 0`)}>Empty</button>
-        <button class="chip" @click=${() => runSure('Drop', `DROP TABLE IF EXISTS ${register}`)}>Drop</button>
+        <button class="chip" @click=${() => run({ statement: `SELECT * FROM ${filesTable} ORDER BY id DESC` })}>Files, newest first</button>
+        <button class="chip" @click=${() => runAfterQuestion('Empty', `DELETE FROM ${filesTable} WHERE id > 0`)}>Empty</button>
+        <button class="chip" @click=${() => runAfterQuestion('Drop', `DROP TABLE IF EXISTS ${filesTable}`)}>Drop</button>
       </div>
-      ${state.answer ? answerOf(state.answer) : ''}`,
+      ${state.answer ? answerView(state.answer) : ''}`,
   });

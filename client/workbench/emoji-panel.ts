@@ -1,6 +1,6 @@
 /**
- * Pictures to tap in the place of the keyboard. The field keeps its focus and its caret: it only asks for no keyboard
- * meanwhile, and the panel is as high as that was.
+ * A panel of emoji that takes the place of a phone's keyboard, and is as high. The field keeps the focus and its
+ * cursor, because the panel only sets its `inputMode`, which hides the keyboard.
  *
  *   const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
  *   html`${pictures.button()} ... ${pictures.view()}`
@@ -14,32 +14,35 @@ import { emoji } from './emoji.ts';
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
 
-/** Under this name the device keeps the height of its keyboard. */
+/** The key under which the height of the device's keyboard is stored. */
 const heightKey = 'kybrdheight';
-/** Pixels. Whatever else a browser shows and hides at the edge of a window is lower than any keyboard. */
-const lowestKeyboard = 120;
-let tallest = window.innerHeight;
+/** Pixels. When the window shrinks by less, the browser has shown an address bar and no keyboard. */
+const minKeyboardHeight = 120;
+let fullHeight = window.innerHeight;
 window.addEventListener('resize', () => {
-  tallest = Math.max(tallest, window.innerHeight);
-  if (tallest - window.innerHeight > lowestKeyboard) storage.set(heightKey, String(tallest - window.innerHeight));
+  fullHeight = Math.max(fullHeight, window.innerHeight);
+  const keyboardHeight = fullHeight - window.innerHeight;
+  if (keyboardHeight > minKeyboardHeight) storage.set(heightKey, String(keyboardHeight));
 });
 
-const signs = new Intl.Segmenter();
-/** Writes at the caret, as if it had been typed. */
+/** Splits a text into the letters and emoji that people see. One emoji can be several characters. */
+const segmenter = new Intl.Segmenter();
+/** Replaces the selection, or the text between `from` and the cursor, as if the new text had been typed. */
 function write(field: Field, text: string, from = field.selectionStart!) {
   field.setRangeText(text, from, field.selectionEnd!, 'end');
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
-/** Erases the picture or letter before the caret, or what is selected. A picture can be made of several signs. */
+/** Erases the selected text, or the letter or emoji before the cursor. */
 function erase(field: Field) {
   const { selectionStart: start, selectionEnd: end, value } = field;
-  const last = start === end ? ([...signs.segment(value.slice(0, start!))].at(-1)?.index ?? start!) : start!;
-  write(field, '', last);
+  if (start !== end) return write(field, '');
+  const lastLetter = [...segmenter.segment(value.slice(0, start!))].at(-1);
+  write(field, '', lastLetter?.index ?? start!);
 }
 
 export function createEmojiPanel(field: () => Field) {
   const state = store({ open: false, group: emoji[0]!.name });
-  /** Answers false when the panel was not open. */
+  /** Closes the panel. Returns false when it was not open. */
   function close() {
     if (!state.open) return false;
     state.open = false;
@@ -60,15 +63,16 @@ export function createEmojiPanel(field: () => Field) {
     'pointerdown',
     ({ target }) => (target as Element).closest('.emoji, .emoji-button') || close(),
   );
-  /** Without this a tap would take the focus from the field, and the caret with it. */
-  const hold = (event: Event) => event.preventDefault();
+  /** Keeps the focus and the cursor in the field when somebody taps the panel. */
+  const keepFocus = (event: Event) => event.preventDefault();
   return {
     close,
     button: () => html`<button type="button" class="tool emoji-button" aria-pressed=${state.open} aria-label="Emoji"
-      @pointerdown=${hold} @mousedown=${hold} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
+      @pointerdown=${keepFocus} @mousedown=${keepFocus} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
     view: () =>
       state.open
-        ? html`<div class="emoji" style="height:${storage.get(heightKey) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
+        ? html`<div class="emoji" style="height:${storage.get(heightKey) ?? 200}px"
+          @pointerdown=${keepFocus} @mousedown=${keepFocus}>
           <header>${tabBar(
             emoji.map(({ name }) => name),
             state.group,

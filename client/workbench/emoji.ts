@@ -1,6 +1,6 @@
-/** Pictures for texts, in groups. The device draws them with its own font. */
+/** The emoji that people can put into a text, in groups. Each device draws them with its own font. */
 
-/** Code points in hexadecimal; "a..b" are all from a to b, "x-y" is one picture of two. */
+/** Hexadecimal code points. "1F600..1F60A" is a range, and "23-20E3" is one emoji of two code points. */
 const groups = {
   Faces: '1F600..1F60A 263A 1F60B..1F640',
   Animals: '1F400..1F43E',
@@ -22,14 +22,14 @@ const groups = {
   Stickers: '1F910..1F917 1F920..1F92F 1F970 1F973..1F976 1F97A',
 };
 
-const code = (text: string) => Number.parseInt(text, 16);
-/** Without the mark at its end a device can draw an old sign as a letter. */
+const toCode = (text: string) => Number.parseInt(text, 16);
+/** The mark FE0F behind an old character, such as "☀", makes devices draw it as an emoji and not as a letter. */
 const picture = (...codes: number[]) =>
   String.fromCodePoint(codes[0]!, ...(codes[0]! < 0x1f000 ? [0xfe0f] : []), ...codes.slice(1));
 function picturesIn(word: string) {
   const [first = '', last] = word.split('..');
-  if (!last) return [picture(...first.split('-').map(code))];
-  return Array.from({ length: code(last) - code(first) + 1 }, (_, index) => picture(code(first) + index));
+  if (!last) return [picture(...first.split('-').map(toCode))];
+  return Array.from({ length: toCode(last) - toCode(first) + 1 }, (_, index) => picture(toCode(first) + index));
 }
 export const emoji = Object.entries(groups).map(([name, words]) => ({
   name,

@@ -1,4 +1,4 @@
-/** A message to one student, who is found by name: it stands in the chat, in the group of the class. */
+/** Writes a message to one student, whom people find by name. The message appears in the chat group of the class. */
 import { html } from 'lit-html';
 import { type FoundPerson, profileService } from '../../contract/services/people.ts';
 import { serviceOf } from '../frame/server.ts';
@@ -37,8 +37,8 @@ function compose(to: Addressee) {
   go(screen);
 }
 
-async function open({ name, key, place, classId }: FoundPerson) {
+async function openComposer({ name, key, place, classId }: FoundPerson) {
   const reply = await ask(server.addressee({ student: key, place: place ?? `c${classId}` }), { cover: true });
   if (reply) compose({ ...reply, name });
 }
-export const chooseStudent = () => searchPeople(open);
+export const chooseStudent = () => searchPeople(openComposer);

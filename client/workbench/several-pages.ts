@@ -1,4 +1,4 @@
-/** One post for several pages of the community, and what stands on them together. */
+/** Chooses several pages of the community, to write one post for all of them or to read their posts in one list. */
 import '../modules/community/community.css';
 import { html } from 'lit-html';
 import { postsAtOnce } from '../../contract/services/community.ts';
@@ -26,20 +26,21 @@ import { isListed, mayWriteOn } from '../modules/community/rights.ts';
 import { moduleTexts } from '../modules/community/texts.ts';
 
 const server = serviceOf(timelineService);
-const state = store({ chosen: [] as readonly string[] });
+const state = store({ chosenIds: [] as readonly string[] });
 const pages = () => community.pages.filter(isListed);
-const chosen = () => pages().filter(({ id }) => state.chosen.includes(id));
+const chosenPages = () => pages().filter(({ id }) => state.chosenIds.includes(id));
 
+/** An action that runs with the chosen pages. It tells people when they have chosen none. */
 const withChosen = (run: (...pages: Page[]) => unknown) => () =>
-  chosen().length ? run(...chosen()) : say(moduleTexts.noAudience);
+  chosenPages().length ? run(...chosenPages()) : say(moduleTexts.noAudience);
 
-async function read(...pages: Page[]) {
+async function showPosts(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const reply = await ask(server.postsOfPages({ pages: keys, flags: keys.map(() => 'I') }), { cover: true });
   if (!reply) return;
   const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < postsAtOnce });
-  addTo(feed, keepPosts(reply.posts, asked));
+  addTo(feed, keepPosts(reply.posts, callNumber));
   go({
     title: pages.map(({ name }) => name).join(', '),
     view: () =>
@@ -47,27 +48,32 @@ async function read(...pages: Page[]) {
   });
 }
 const choose = (ids: readonly string[]) => () => {
-  state.chosen = ids;
+  state.chosenIds = ids;
+};
+const allSwitch = () => {
+  const ids = pages().map(({ id }) => id);
+  const areAllChosen = state.chosenIds.length === ids.length;
+  return labelledSwitch('All', areAllChosen, choose(areAllChosen ? [] : ids));
+};
+const pageSwitch = ({ id, name }: Page) => {
+  const otherIds = state.chosenIds.filter(chosenId => chosenId !== id);
+  const isChosen = state.chosenIds.includes(id);
+  return labelledSwitch(name, isChosen, choose(isChosen ? otherIds : [...otherIds, id]));
 };
 
 export async function showPages() {
   const reply = await ask(server.pages(), { cover: true });
   if (!reply) return;
   community.pages = reply.pages;
-  const all = pages().map(({ id }) => id);
   go({
     title: 'Several pages',
     full: true,
     actions: () => [
-      { label: 'Posts', run: withChosen(read) },
+      { label: 'Posts', run: withChosen(showPosts) },
       ...(pages().some(mayWriteOn) ? [{ label: 'Write Something', run: withChosen(compose) }] : []),
     ],
     view: () => html`<ul class="list" aria-label="Applicable For">
-      <li class="row">${labelledSwitch('All', state.chosen.length === all.length, choose(state.chosen.length === all.length ? [] : all))}</li>
-      ${pages().map(({ id, name }) => {
-        const others = state.chosen.filter(one => one !== id);
-        const isOn = others.length < state.chosen.length;
-        return html`<li class="row">${labelledSwitch(name, isOn, choose(isOn ? others : [...others, id]))}</li>`;
-      })}</ul>`,
+      <li class="row">${allSwitch()}</li>
+      ${pages().map(page => html`<li class="row">${pageSwitch(page)}</li>`)}</ul>`,
   });
 }

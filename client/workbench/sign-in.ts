@@ -1,4 +1,4 @@
-/** The portal's sign-in with the account that ORVELLIUM_TEST_ACCOUNT names, and from there into the portal. */
+/** Signs in to the portal with the account in the server's setting ORVELLIUM_TEST_ACCOUNT, and opens the portal. */
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { say } from '../kit/messages.ts';
@@ -16,8 +16,8 @@ export async function signIn() {
   if (!answer.ok) return say('ORVELLIUM_TEST_ACCOUNT names no account.');
   const [user, password] = await answer.json();
   const remote = createRemote(portal, { ...policies.module, markup: false }, chrome, connection);
-  const opened = await ask(connect(portalSignIn, remote).signIn({ user, password }), { cover: true });
-  if (!opened) return undefined;
-  writeCookie('ovUserLoginKey', opened.key);
+  const session = await ask(connect(portalSignIn, remote).signIn({ user, password }), { cover: true });
+  if (!session) return undefined;
+  writeCookie('ovUserLoginKey', session.key);
   return location.assign(portal);
 }

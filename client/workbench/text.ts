@@ -1,4 +1,4 @@
-/** A text with pictures and files, as it is written, and as whoever gets it sees it. */
+/** A composer for a text with emoji and files. Below it, each sent text appears as other people would see it. */
 import { html } from 'lit-html';
 import type { Attachment } from '../../contract/attachments.ts';
 import { showAttachments } from '../kit/attachments.ts';
@@ -9,11 +9,15 @@ import { labelledSwitch } from '../kit/tabs.ts';
 import { arrived } from './arrived.ts';
 import { createEmojiPanel } from './emoji-panel.ts';
 
-interface Sent {
+interface SentText {
   text: string;
   files: readonly Attachment[];
 }
-const state = store({ sent: [] as Sent[], inPlace: false });
+const state = store({
+  sent: [] as SentText[],
+  /** Whether pictures and files load by themselves when they come into view. */
+  inPlace: false,
+});
 
 const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
 const pictures = createEmojiPanel(() => document.querySelector('textarea')!);

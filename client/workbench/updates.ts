@@ -1,4 +1,4 @@
-/** Each module of the app: the archive that this browser has of it, and what an update would bring. */
+/** Lists the app's modules with the version that this browser has, and the archive that an update would install. */
 import { html } from 'lit-html';
 import { store } from '../kit/draw.ts';
 import { recordTable } from '../kit/record-table.ts';
@@ -6,6 +6,7 @@ import { go } from '../kit/screens.ts';
 import { accountsService, quietly } from '../shell/server.ts';
 import { moduleTable } from '../shell/updates.ts';
 
+/** The archive that the server offers for each module, by the module's name. */
 const state = store({ updates: {} as Record<string, string> });
 
 export function showUpdates() {

@@ -1,6 +1,6 @@
 /**
- * The workbench of the demo: pieces that no screen of the app uses as they stand here, on real servers. Each works for
- * the account that is open in this browser.
+ * The workbench of the demo: screens that the app itself doesn't have, built from its parts and working with the real
+ * server. Each of them works for the account that is open in this browser.
  */
 import './workbench.css';
 import { html } from 'lit-html';
@@ -17,7 +17,7 @@ import type { Picture } from '../shell/gallery.ts';
 
 interface Piece {
   name: string;
-  /** What there is to try. */
+  /** One line about what people can try there. */
   note: string;
   open(): Promise<unknown>;
 }
@@ -104,8 +104,8 @@ const database = createDatabase('../app/database.js?memory', () => {});
 database.open();
 Object.assign(shell, {
   runSql: database.run,
-  launchGal: (pictures: readonly Picture[], at: number) => {
-    window.open(pictures[at]?.src);
+  launchGal: (pictures: readonly Picture[], index: number) => {
+    window.open(pictures[index]?.src);
   },
 });
 startPage({
