@@ -1,10 +1,12 @@
-/** What the configuration scripts give every page. */
+/** The global names that the scripts in this folder define for every page. */
 declare global {
   interface OrvelliumConfig {
+    /** 1: one process on one host plays every server; 2: test servers; 3: production. */
     mode: 1 | 2 | 3;
     scheme: string;
     domain: string;
     topicPrfx: string;
+    /** The file server's host label for each beginning of a file name. */
     fsMap: Record<string, string>;
     ux: string;
     account: string;
@@ -54,11 +56,11 @@ declare global {
     validPrsnlStatusBar: string;
     validateOrg(organisation: string | number, type: string): boolean;
   }
-  /** Set by the build. */
+  /** The public key with which archives of the app are verified. The build sets it, and the constants below. */
   const UPDATE_KEY: string;
-  /** The shell of the web edition, which runs from the server in a wide window; the phone's is built without it. */
+  /** True in the web edition, which runs from the server in a browser window; false in the app for phones. */
   const WEB: boolean;
-  /** Hashes of the shell's files in the web edition. */
+  /** The hash of each file of the web edition's shell, by kind and name: "js-gallery". */
   const STAMPS: Record<string, string>;
 }
 

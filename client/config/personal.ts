@@ -16,14 +16,13 @@ window.validateOrg = (organisation, type) =>
   !window.validOrgList.length ||
   window.validOrgList.some(({ orgId, oType }) => orgId === String(organisation) && oType === type);
 
-// Every page has its colours, also where a browser denies it a store. They are there before the sheet is: nothing is
-// painted in another edition's.
+// The colour is also set on the page itself: until the style sheet has loaded, the page would have no edition's colour.
 document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
 const sheet = document.createElement('link');
 sheet.rel = 'stylesheet';
-// Beside this script, however deep the page lies. The shell's page has the script in it.
-const place = (document.currentScript as HTMLScriptElement).src || document.baseURI;
-sheet.href = new URL(`css/${window.validPrsnlCss}.css`, place).href;
+// The style sheets lie beside this script. An inlined script has no address, so then the page's address is used.
+const scriptAddress = (document.currentScript as HTMLScriptElement).src || document.baseURI;
+sheet.href = new URL(`css/${window.validPrsnlCss}.css`, scriptAddress).href;
 document.head.append(sheet);
 
 export {};

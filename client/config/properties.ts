@@ -3,9 +3,10 @@
  * spread the servers over hosts.
  */
 const mode = 1 as 1 | 2 | 3;
-/** One process serves every role, at the address where the app was opened: no host has a label of its own. */
+/** One process plays every server, at the address where the app was opened. Host labels are not used then. */
 const isOneProcess = mode === 1;
-const places = {
+/** The parts of all server addresses in each mode. */
+const addressParts = {
   1: { scheme: `${location.protocol}//`, domain: location.port && `:${location.port}`, topicPrfx: 'ts' },
   2: { scheme: 'https://', domain: '.test.orvellium.example', topicPrfx: 'ts' },
   3: { scheme: 'https://', domain: '.orvellium.example', topicPrfx: '' },
@@ -22,11 +23,12 @@ const labels = {
   file: host('files'),
 };
 
-const stored = (name: string) => {
+/** Reads a host label that the shell has stored for the open account. */
+const readStored = (name: string) => {
   try {
     return localStorage.getItem(name) || undefined;
   } catch {
-    // No store: this page runs outside the app, with its servers in cookies.
+    // A page without localStorage runs outside the app, and finds the host labels in cookies.
     window.isMblApp = false;
     return getCookie(name).replaceAll('"', '') || undefined;
   }
@@ -44,15 +46,14 @@ const OVConfig = {
     return this.scheme + host(label) + this.domain;
   },
   init() {
-    Object.assign(this, places[mode]);
-    const at = (label: string) => this.serverAt(label);
+    Object.assign(this, addressParts[mode]);
     const { file, ...servers } = labels;
-    for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: at(label) });
+    for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: this.serverAt(label) });
     this.fsMap = { '1': file, '2': file };
-    const files = stored('fsid');
-    const box = stored('bxid');
-    if (files) this.file_server = at(files);
-    if (box) this.box_server = at(box);
+    const fileServer = readStored('fsid');
+    const boxServer = readStored('bxid');
+    if (fileServer) this.file_server = this.serverAt(fileServer);
+    if (boxServer) this.box_server = this.serverAt(boxServer);
     this.ux_account = `${this.ux}/app/`;
     this.ux_coaching = `${this.ux}/Coaching/`;
     this.ux_school = `${this.ux}/School/`;
@@ -74,14 +75,14 @@ const OVConfig = {
 } as OrvelliumConfig;
 
 function getCookie(name: string) {
-  const found = document.cookie.split(';').find(part => part.trimStart().startsWith(`${name}=`));
-  return found ? found.trimStart().slice(name.length + 1) : '';
+  const cookie = document.cookie.split(';').find(part => part.trimStart().startsWith(`${name}=`));
+  return cookie ? cookie.trimStart().slice(name.length + 1) : '';
 }
 function setCookie(name: string, value: unknown, days: number) {
   const expires = new Date(Date.now() + days * 24 * 60 * 60 * 1000).toUTCString();
-  // A port is no domain: on one machine the cookie belongs to the host.
+  // On one host `OVConfig.domain` is only a port, or empty: the cookie then belongs to that host.
   const domain = OVConfig.domain.startsWith('.') ? `;domain=${OVConfig.domain.replace(/:.*/, '')}` : '';
-  // The same text for whoever reads it, in letters that a cookie can hold.
+  // A cookie can't hold semicolons and letters beyond ASCII. JSON.parse turns these escapes back into them.
   const text = JSON.stringify(value).replace(
     /[;\u007f-\uffff]/g,
     letter => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
@@ -105,10 +106,11 @@ Object.assign(window, {
     const label = Object.entries(OVConfig.fsMap).find(([prefix]) => file.startsWith(prefix))?.[1] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
-  /** Leads to the accounts; with "login" to the sign-in, with any other word it ends the session. */
+  /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
   cmnLogOut(kind?: string) {
-    const place = kind === 'login' ? 'login' : 'logout';
-    location.replace(`${OVConfig.account}/${kind ? place : 'switch'}`);
+    let page = 'switch';
+    if (kind) page = kind === 'login' ? 'login' : 'logout';
+    location.replace(`${OVConfig.account}/${page}`);
   },
 });
 

@@ -1,11 +1,11 @@
-/** Shows news that come while nobody looks at the app. A tap opens it where they are. */
+/** Shows push messages as notifications while nobody looks at the app. A tap on one opens the app at its news. */
 import { type Alert, type AlertPlace, tagOf } from '../../contract/topics.ts';
 import { dataRoot } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** The app's windows, the one that was used last first. */
-async function windows() {
+/** The app's windows. The one that was used last comes first. */
+async function appWindows() {
   const all = await self.clients.matchAll({ type: 'window' });
   return all.filter(({ frameType, url }) => {
     const path = decodeURIComponent(new URL(url).pathname);
@@ -13,39 +13,39 @@ async function windows() {
   });
 }
 
-/** Somebody looks at a window with this account open: its pages name it in their addresses. */
-async function isInFront(account: string) {
+/** Whether a page of this account is visible. Pages have the account's id in their addresses. */
+async function isVisible(account: string) {
   const pages = await self.clients.matchAll({ type: 'window' });
   return pages.some(
     ({ visibilityState, url }) => visibilityState === 'visible' && new URL(url).searchParams.get('account') === account,
   );
 }
 
-async function show({ title, text, time, about, ...place }: Alert) {
+async function notify({ title, text, time, about, ...place }: Alert) {
   const tag = tagOf({ ...place, about });
-  if (await isInFront(place.account)) {
-    // What it says there is no longer the newest.
+  if (await isVisible(place.account)) {
+    // The person sees the news in the app, so an older notification about the same thing is out of date.
     for (const older of await self.registration.getNotifications({ tag })) older.close();
     return;
   }
   await self.registration.showNotification(title, {
     body: text,
     tag,
-    // A group that talks is heard once.
+    // Only the first message of a busy chat group makes a sound.
     renotify: place.word !== 'chat',
     timestamp: time,
     data: place satisfies AlertPlace,
   } as NotificationOptions);
 }
-async function open(place: AlertPlace) {
-  const [window] = await windows();
+async function openApp(place: AlertPlace) {
+  const [window] = await appWindows();
   if (!window) return self.clients.openWindow(`/#${new URLSearchParams({ ...place })}`);
   window.postMessage(place);
   return window.focus();
 }
 
-self.addEventListener('push', event => event.waitUntil(show(event.data!.json())));
+self.addEventListener('push', event => event.waitUntil(notify(event.data!.json())));
 self.addEventListener('notificationclick', event => {
   event.notification.close();
-  event.waitUntil(open(event.notification.data));
+  event.waitUntil(openApp(event.notification.data));
 });

@@ -1,24 +1,31 @@
-/** Signed archives: download, verify, unpack aside, switch in one step. Nothing of a refused archive ever runs. */
+/**
+ * Installs signed archives of the app. An archive is downloaded, verified and unpacked beside the live version, and
+ * then replaces it in one step.
+ */
 import { names, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
 import { Answered, download, keepTrying, removeOldParts } from './transfer.ts';
 
 export class ArchiveError extends Error {}
 
-const parts = 'data/parts';
-/** Parts that had come before may be of an earlier archive of the same name: then the archive is fetched anew. */
+/** The folder of downloads that are not complete. */
+const partsRoot = 'data/parts';
+/**
+ * Downloads an archive and checks its signature. The parts of an interrupted download may be of an older archive with
+ * the same name: if the check fails then, the whole archive is downloaded again.
+ */
 async function fetchSigned(url: string, publicKey: string, progress: (part: number) => void) {
-  const folder = `${parts}/${url.slice(url.lastIndexOf('/') + 1)}`;
-  const before = (await names(folder)).length > 0;
+  const folder = `${partsRoot}/${url.slice(url.lastIndexOf('/') + 1)}`;
+  const hadParts = (await names(folder)).length > 0;
   const data = await download(url, folder, { progress }).catch(error => {
     throw error instanceof Answered ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
-  // A line that is cut now costs no second download.
+  // The parts are deleted after the check: if the connection breaks before, the next try needn't download them again.
   const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
   if (isGood) return zip;
-  if (before) return fetchSigned(url, publicKey, progress);
+  if (hadParts) return fetchSigned(url, publicKey, progress);
   throw new ArchiveError('The download is damaged.');
 }
 
@@ -39,31 +46,33 @@ async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: st
   return crypto.subtle.verify(algorithm, key, signature, zip);
 }
 
+/** Refuses names such as "../app/login.js", which would lead out of the archive's own folder. */
 const isSafe = (name: string) =>
   !name.includes('\\') && name.split('/').every(part => part !== '' && part !== '.' && part !== '..');
 
 async function unpack(zip: Uint8Array) {
-  // The archive library builds tables when it is loaded: the first screen does not wait for that.
+  // The archive library is loaded here because it is slow to load, and the first screen would wait for it.
   const { unzipSync } = await import('./unzip.ts');
   let files: Record<string, Uint8Array>;
   try {
-    // The library's other function starts workers for large files, which the pages' policy forbids: it would never end.
+    // The library's asynchronous `unzip` would never end: it starts workers, which the pages' security policy forbids.
     files = unzipSync(zip);
   } catch {
     throw new ArchiveError('The download is damaged.');
   }
-  const found = Object.entries(files).filter(([name]) => !name.endsWith('/'));
-  if (!found.length || !found.every(([name]) => isSafe(name))) throw new ArchiveError('The download is damaged.');
-  return found as [string, Uint8Array<ArrayBuffer>][];
+  const entries = Object.entries(files).filter(([name]) => !name.endsWith('/'));
+  if (!entries.length || !entries.every(([name]) => isSafe(name))) throw new ArchiveError('The download is damaged.');
+  return entries as [string, Uint8Array<ArrayBuffer>][];
 }
 
 export interface ArchiveSource {
   url: string;
   publicKey: string;
-  /** The one module whose folder the archive fills; without it the archive holds a folder for each module. */
+  /** The folder of the one module that the archive holds. Without it the archive has a folder for each module. */
   module?: string;
+  /** Called with the part of the download that is done, from 0 to 1. */
   progress?: (part: number) => void;
-  /** The download is complete, unpacking begins. */
+  /** Called when the download is complete. */
   unpacking?: () => void;
 }
 
@@ -74,45 +83,44 @@ export async function installArchive({ url, publicKey, module, progress = () => 
   const files = await unpack(zip);
   await navigator.locks.request('orvellium.install', async () => {
     const stamp = Date.now().toString(36);
-    const before = (await installed())?.modules ?? {};
-    // A record with this module alone would pass for an installed app that can't start.
-    if (module && !Object.keys(before).length) throw new ArchiveError('The app is not installed any more.');
-    const fresh: Installed = {};
-    // Side by side: one after the other they take three times as long.
+    const liveVersions = (await installed())?.modules ?? {};
+    // With only this module recorded, the app would count as installed although it can't start.
+    if (module && !Object.keys(liveVersions).length) throw new ArchiveError('The app is not installed any more.');
+    const newVersions: Installed = {};
+    // All files are written at the same time: one after the other takes three times as long.
     const written = await Promise.allSettled(
       files.map(([name, data]) => {
         const folder = module ?? name.slice(0, name.indexOf('/'));
-        fresh[folder] ??= `${folder}-${stamp}`;
-        return write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
+        newVersions[folder] ??= `${folder}-${stamp}`;
+        return write(`${versionPath(newVersions[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
       }),
     );
-    const failed = written.find(one => one.status === 'rejected');
+    const failed = written.find(result => result.status === 'rejected');
     if (failed) {
-      // A device without space gets back what was taken.
-      for (const version of Object.values(fresh)) await remove(versionPath(version)).catch(() => {});
+      // The files that were written are deleted: the device may be out of space.
+      for (const version of Object.values(newVersions)) await remove(versionPath(version)).catch(() => {});
       throw failed.reason;
     }
-    await setInstalled(publicKey, { ...before, ...fresh });
+    await setInstalled(publicKey, { ...liveVersions, ...newVersions });
   });
 }
 
-const openWindow = 'orvellium.window';
+/** Every window of the app holds this shared lock until it closes, so that the windows can be counted. */
+const windowLock = 'orvellium.window';
 /**
- * Frees the space of earlier versions, when the app starts and no other window is open: pages load parts of their own
- * version until they close.
+ * Deletes old versions of the modules when the app starts. Does nothing while another window is open, because its pages
+ * may still load files of an old version.
  */
 export async function removeOldVersions() {
-  const isHeld = new Promise<void>(held => {
-    // Until this window closes.
-    void navigator.locks.request(openWindow, { mode: 'shared' }, () => new Promise(() => held()));
+  await new Promise<void>(granted => {
+    void navigator.locks.request(windowLock, { mode: 'shared' }, () => new Promise(() => granted()));
   });
-  await isHeld;
   const { held = [] } = await navigator.locks.query();
-  if (held.filter(({ name }) => name === openWindow).length > 1) return;
-  await removeOldParts(parts);
+  if (held.filter(({ name }) => name === windowLock).length > 1) return;
+  await removeOldParts(partsRoot);
   await navigator.locks.request('orvellium.install', async () => {
     const live = Object.values((await installed())?.modules ?? {});
-    // A record that could not be read says nothing about what is old.
+    // Without the record of live versions every version would be deleted, the live ones too.
     if (!live.length) return;
     for (const version of await names(versionPath(''))) {
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});

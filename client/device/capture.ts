@@ -1,11 +1,11 @@
-/** What a person picks or records. Nothing picked is an empty list. */
+/** Lets people pick files, take photos and record sound or video. */
 import { fitFrame } from './pictures.ts';
 
 const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial<HTMLElementTagNameMap[Tag]>) =>
   Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
 
-/** The endings of names, where the last word of a type is another. */
-const endings: Record<string, string> = {
+/** File extensions by media type, or by a type's last word, where the extension is not that word itself. */
+const extensions: Record<string, string> = {
   plain: 'txt',
   msword: 'doc',
   document: 'docx',
@@ -17,37 +17,45 @@ const endings: Record<string, string> = {
   '3gpp': '3gp',
   quicktime: 'mov',
 };
-/** Phones have documents whose names don't end in what they are: nobody could open them elsewhere. */
-export function withEnding(file: File) {
+/** Adds an extension to a file name without one. Phones have such documents, and other devices could not open them. */
+export function withExtension(file: File) {
   const { name, type } = file;
-  const word = type.split(/[/.]/).pop()!;
-  const ending = endings[type] ?? endings[word] ?? word;
-  return name.includes('.') || !/^\w+$/.test(ending) ? file : new File([file], `${name}.${ending}`, { type });
+  const lastWord = type.split(/[/.]/).pop()!;
+  const extension = extensions[type] ?? extensions[lastWord] ?? lastWord;
+  if (name.includes('.') || !/^\w+$/.test(extension)) return file;
+  return new File([file], `${name}.${extension}`, { type });
 }
 
 export interface Picking {
+  /** The media types to choose from, as in `<input accept>`: "image/*". */
   accept?: string;
   multiple?: boolean;
-  /** The phone's camera in place of its files. */
+  /** Opens the phone's camera in place of its files. */
   camera?: boolean;
 }
+/** Returns an empty list when the person picks nothing. */
 export function pickFiles({ accept = '', multiple = false, camera = false }: Picking = {}): Promise<File[]> {
   const input = make('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
   return new Promise(done => {
-    input.onchange = () => done([...(input.files ?? [])].map(withEnding));
+    input.onchange = () => done([...(input.files ?? [])].map(withExtension));
     input.oncancel = () => done([]);
     input.click();
   });
 }
 
-/** A phone's own camera is better than what a page makes of its stream: there it has none. */
+/**
+ * A computer's camera. Undefined on phones, whose own camera app takes better pictures, and when there is no camera or
+ * the person doesn't allow it.
+ */
 export const cameraStream = async (wanted: MediaStreamConstraints) =>
   /Android|iPhone|iPad/.test(navigator.userAgent)
     ? undefined
     : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
 
-/** Shows what the camera sees until `take`, which a button begins, has made something of it, or the person gives up. */
+/**
+ * Shows what the camera sees, and a button that calls `take`. Returns what `take` returns; undefined after "Cancel".
+ */
 export async function showCamera<T>(
   stream: MediaStream,
   label: string,
@@ -55,7 +63,7 @@ export async function showCamera<T>(
 ): Promise<T | undefined> {
   const dialog = make('dialog', { className: 'camera', ariaLabel: 'Camera' });
   const video = make('video', { srcObject: stream, autoplay: true, muted: true, playsInline: true });
-  // There is nothing to take until the camera has woken up.
+  // The button works as soon as the camera delivers a picture.
   const shoot = make('button', { textContent: label, disabled: true });
   video.onloadeddata = () => {
     shoot.disabled = false;
@@ -69,14 +77,14 @@ export async function showCamera<T>(
       void take(video, shoot).then(done);
     };
     cancel.onclick = dialog.oncancel = () => done(undefined);
-    // Escape closes the camera, not the screen below.
+    // The Escape key closes only the camera. The screen below would close too if it heard of the key.
     dialog.onkeydown = event => event.stopPropagation();
   });
   for (const track of stream.getTracks()) track.stop();
   dialog.remove();
   return taken;
 }
-/** One photo. Without a camera that a page may use, a picture is picked instead. */
+/** Takes a photo. Without a `cameraStream` the phone's camera app does that, or the person picks a picture. */
 export async function takePhoto(): Promise<Blob | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', width: 1280 } });
   return stream
@@ -88,7 +96,7 @@ export interface Recording {
   extension: string;
   stop(): Promise<Blob>;
 }
-/** The endings name what each browser can write; the last one is what all can. */
+/** Formats of recordings, the preferred one first. The last one is used when the browser says it can write none. */
 type Formats = readonly (readonly [type: string, extension: string])[];
 export function recordStream(stream: MediaStream, formats: Formats, quality: MediaRecorderOptions): Recording {
   const [type, extension] = formats.find(([type]) => MediaRecorder.isTypeSupported(type)) ?? formats.at(-1)!;
@@ -114,7 +122,7 @@ const sounds: Formats = [
   ['audio/ogg', 'ogg'],
   ['audio/webm', 'weba'],
 ];
-/** Starts recording; fails when there is no microphone or the person does not allow it. Speech needs no more. */
+/** Starts to record speech. Fails when there is no microphone or the person doesn't allow it. */
 export const record = async () =>
   recordStream(await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, sampleRate: 16_000 } }), sounds, {
     audioBitsPerSecond: 32_000,

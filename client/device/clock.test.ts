@@ -13,10 +13,11 @@ test('today is the day of the server, however far the clock of the phone is off'
   assert.equal(schoolDay(), '2026-03-09');
   hearTime('Tue, 10 Mar 2026 06:00:01 GMT');
   assert.equal(schoolDay(), '2026-03-10');
-  // A few seconds on the way change nothing; the phone may be corrected meanwhile.
+  // A difference of a few seconds changes nothing.
   hearTime('Tue, 10 Mar 2026 06:00:09 GMT');
   hearTime(null);
   assert.equal(schoolDay(), '2026-03-10');
+  // Somebody corrects the phone's clock.
   t.mock.timers.setTime(Date.parse('2026-03-10T06:00:10Z'));
   hearTime('Tue, 10 Mar 2026 06:00:09 GMT');
   assert.equal(schoolDay(), '2026-03-10');

@@ -1,16 +1,17 @@
 /**
- * The time by the server's clock: a phone can be off by a day, or stay in last year after its battery was empty. What the
- * last answer told is kept for all pages, and for the next start without a network.
+ * The time by the server's clock, because a phone's clock can be off by days. The difference between the two is learnt
+ * from the server's replies, and stored for all pages and for a start without a network.
  */
-const keptUnder = 'clock';
-/** Less is what an answer takes, and changes no day. */
-const noticedMs = 60_000;
+const storageKey = 'clock';
+/** Smaller differences are ignored: a reply takes some time to arrive. */
+const minDifferenceMs = 60_000;
 
-// Tests of rules run without a store.
-const ahead = () => Number(globalThis.localStorage?.getItem(keptUnder) ?? 0);
-export const serverNow = () => Date.now() + ahead();
-/** The time that the server wrote over an answer. */
-export function hearTime(text: string | null) {
-  const told = Date.parse(text ?? '');
-  if (Math.abs(told - serverNow()) > noticedMs) localStorage.setItem(keptUnder, String(told - Date.now()));
+// Tests that run in Node.js have no localStorage.
+const differenceMs = () => Number(globalThis.localStorage?.getItem(storageKey) ?? 0);
+export const serverNow = () => Date.now() + differenceMs();
+/** Learns the server's time from the header `Date` of a reply. */
+export function hearTime(dateHeader: string | null) {
+  const serverTime = Date.parse(dateHeader ?? '');
+  if (Math.abs(serverTime - serverNow()) > minDifferenceMs)
+    localStorage.setItem(storageKey, String(serverTime - Date.now()));
 }

@@ -1,15 +1,16 @@
 /**
- * Whether the server can be reached. The browser's own flag only says when to ask: on a machine without a network
- * it reads "offline" although the server is there.
+ * Finds out whether the server can be reached, by asking it. The browser's events "online" and "offline" only say when
+ * to ask: a machine without a network counts as offline there, although it may run the server itself.
  */
 export function createConnection(server: string) {
   const retryMs = 3000;
   const listeners: ((online: boolean) => void)[] = [];
   let online = true;
+  /** The question that is on its way. */
   let asking: Promise<boolean> | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function settle(reached: boolean) {
+  function noteAnswer(reached: boolean) {
     clearTimeout(retryTimer);
     if (!reached) retryTimer = setTimeout(check, retryMs);
     if (reached !== online) {
@@ -21,8 +22,8 @@ export function createConnection(server: string) {
   function check() {
     asking ??= fetch(`${server}/ping`, { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(5000) })
       .then(
-        answer => settle(answer.ok),
-        () => settle(false),
+        answer => noteAnswer(answer.ok),
+        () => noteAnswer(false),
       )
       .finally(() => {
         asking = undefined;

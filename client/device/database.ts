@@ -1,24 +1,25 @@
-/** The local database, as the shell sees it: jobs in, outcomes back, in the same order. */
+/** Sends SQL to the worker that owns the local database (`database.worker.ts`), and returns its outcomes. */
 
 export type Value = string | number | null;
 export interface Statement {
   sql: string;
   values?: readonly Value[];
-  /** Runs the statement once for each of these lists. */
+  /** Runs the statement once for each of these lists of values. */
   each?: readonly (readonly Value[])[];
 }
 export interface Outcome {
   rows: Record<string, Value>[];
-  /** How many times the statement ran, for `each`. */
+  /** How many times a statement with `each` has run. */
   count: number;
-  /** Only of a statement that inserts. */
+  /** The id of the last row that the statement has inserted. */
   insertId?: number;
 }
-/** What a job's statements gave. */
+/** An outcome for each statement of a job. */
 export interface Outcomes extends Array<Outcome> {
-  /** The device has no space left: what was written lasts as long as the window. */
+  /** True while the database is only in memory, so that everything is lost when the window closes. */
   unstored?: boolean;
 }
+/** Statements that take effect together or not at all. */
 export interface Job {
   id: number;
   statements: readonly Statement[];
@@ -36,15 +37,18 @@ export class DatabaseError extends Error {
   }
 }
 
-interface Waiting extends Job {
+interface WaitingJob extends Job {
   done(outcomes: Outcomes): void;
   fail(error: DatabaseError): void;
 }
 
-/** `onMoved` hears when another window took the database over; jobs then wait until `open` is called again. */
+/**
+ * `worker` is the address of the worker's script. `onMoved` is called when another window takes the database over: jobs
+ * then wait until `open` is called again.
+ */
 export function createDatabase(worker: string, onMoved: () => void) {
-  const waiting = new Map<number, Waiting>();
-  let ids = 0;
+  const waiting = new Map<number, WaitingJob>();
+  let lastId = 0;
   let owner: Worker | undefined;
 
   function open() {
@@ -61,16 +65,15 @@ export function createDatabase(worker: string, onMoved: () => void) {
       if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement));
       else job?.done(Object.assign(data.outcomes, { unstored: data.unstored }));
     };
-    // Jobs that came while the database was elsewhere.
+    // These jobs have come before the database was open, or while another window had it.
     for (const { id, statements } of waiting.values()) owner.postMessage({ id, statements });
   }
 
   return {
     open,
-    /** All statements take effect, or none. */
     run: (statements: readonly Statement[]) =>
       new Promise<Outcomes>((done, fail) => {
-        const job = { id: ++ids, statements };
+        const job = { id: ++lastId, statements };
         waiting.set(job.id, { ...job, done, fail });
         owner?.postMessage(job);
       }),
@@ -78,16 +81,16 @@ export function createDatabase(worker: string, onMoved: () => void) {
 }
 export type LocalDatabase = ReturnType<typeof createDatabase>;
 
-/** Replaces what a table holds, or holds for one owner, in one transaction. */
+/** Statements that replace all rows of a table, or those that match `where`. Run them in one job. */
 export function replaceRows(
   table: string,
   columns: readonly string[],
   rows: readonly (readonly Value[])[],
   where?: { sql: string; values: readonly Value[] },
 ): Statement[] {
-  const marks = columns.map(() => '?').join(',');
+  const placeholders = columns.map(() => '?').join(',');
   return [
     { sql: `DELETE FROM ${table}${where ? ` WHERE ${where.sql}` : ''}`, values: where?.values },
-    { sql: `INSERT INTO ${table}(${columns.join(', ')}) VALUES(${marks})`, each: rows },
+    { sql: `INSERT INTO ${table}(${columns.join(', ')}) VALUES(${placeholders})`, each: rows },
   ];
 }

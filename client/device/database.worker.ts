@@ -7,42 +7,49 @@ import type { Job, Outcome, Statement } from './database.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-/** On a computer that others use too nothing is stored: each window has a database of its own. */
-const isOwn = self.location.search === '?memory';
-const name = isOwn ? crypto.randomUUID() : 'orvellium.database';
-const windows = new BroadcastChannel(name);
-let letGo = () => {};
-const turn = new Promise<void>(mine => {
+/**
+ * The web edition runs on computers that other people use too: each window has a database in memory, which ends with
+ * it.
+ */
+const isMemoryOnly = self.location.search === '?memory';
+/** The name of the lock on the database, and of the channel on which a window asks for it. */
+const name = isMemoryOnly ? crypto.randomUUID() : 'orvellium.database';
+const otherWindows = new BroadcastChannel(name);
+/** Releases the lock, so that another window can open the database. */
+let release = () => {};
+const lockGranted = new Promise<void>(granted => {
   void navigator.locks.request(name, () => {
-    mine();
+    granted();
     return new Promise<void>(done => {
-      letGo = done;
+      release = done;
     });
   });
 });
-windows.postMessage('mine');
+// Asks the window that has the database to release it.
+otherWindows.postMessage('mine');
 
 let sqlite: Sqlite3Static;
 let database: Database | undefined;
 const opening = (async () => {
   sqlite = await init();
-  if (isOwn) return moveToMemory();
-  await turn;
+  if (isMemoryOnly) return moveToMemory();
+  await lockGranted;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
-  // A window that was closed while the pool was made left it too small for the database and its journal.
+  // The pool needs files for the database and its journal. It has too few if a window was closed while it was created.
   await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
-  // Nobody else has it: what was read stays read from job to job.
+  // No other window uses the database, so SQLite can keep its cache from job to job.
   database.exec('pragma locking_mode = exclusive; pragma journal_mode = truncate');
   return pool;
 })();
+// A failure is handled by the first job, which awaits `opening` too.
 opening.catch(() => {});
 
-/**
- * The device has no space left, so the work goes on in memory, with what could be read. It lasts as long as the window:
- * whoever stores what must not be lost learns it from the outcome.
- */
 let inMemory = false;
+/**
+ * Goes on with a copy of the database in memory when the device has no space left. The copy is lost when the window
+ * closes, which callers learn from `unstored`. Without a database the copy is empty.
+ */
 function moveToMemory() {
   inMemory = true;
   const memory = new sqlite.oo1.DB(':memory:');
@@ -50,8 +57,8 @@ function moveToMemory() {
     const bytes = database && sqlite.capi.sqlite3_js_db_export(database);
     if (bytes?.length) {
       const { SQLITE_DESERIALIZE_FREEONCLOSE: frees, SQLITE_DESERIALIZE_RESIZEABLE: grows } = sqlite.capi;
-      const place = sqlite.wasm.allocFromTypedArray(bytes);
-      memory.checkRc(sqlite.capi.sqlite3_deserialize(memory, 'main', place, bytes.length, bytes.length, frees | grows));
+      const copy = sqlite.wasm.allocFromTypedArray(bytes);
+      memory.checkRc(sqlite.capi.sqlite3_deserialize(memory, 'main', copy, bytes.length, bytes.length, frees | grows));
     }
     database?.close();
   } catch (error) {
@@ -59,6 +66,7 @@ function moveToMemory() {
   }
   database = memory;
 }
+/** Whether the device seems to have no space left, also when the database could not be opened at all. */
 const isFull = (error: unknown) => /SQLITE_(FULL|IOERR|CANTOPEN)/.test(String(error)) || !database;
 
 function run(database: Database, { sql, values = [], each }: Statement): Outcome {
@@ -85,50 +93,51 @@ function run(database: Database, { sql, values = [], each }: Statement): Outcome
   return { rows, count: 1, insertId: Number(database.selectValue('select last_insert_rowid()')) };
 }
 
-/** One job after the other, also after one that failed. */
-let last: Promise<unknown> = opening.catch(() => {});
-const next = (work: () => void | Promise<void>) => {
-  last = last.then(work, work);
+let lastWork: Promise<unknown> = opening.catch(() => {});
+/** Runs work when all earlier work has ended, also if that has failed. */
+const enqueue = (work: () => void | Promise<void>) => {
+  lastWork = lastWork.then(work, work);
 };
 
-/** Jobs that come after this are left unanswered: the window keeps them until it owns the database again. */
-let moved = false;
-windows.onmessage = () =>
-  next(async () => {
-    moved = true;
-    windows.close();
+/** True once another window has taken the database over. Later jobs get no answer: this window sends them again. */
+let hasMoved = false;
+otherWindows.onmessage = () =>
+  enqueue(async () => {
+    hasMoved = true;
+    otherWindows.close();
     database?.close();
     await opening.then(
       pool => pool?.pauseVfs(),
       () => {},
     );
-    letGo();
+    release();
     self.postMessage({ moved: true });
   });
 self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
-  next(async () => {
-    if (moved) return;
-    let at = statements[0]?.sql ?? '';
-    const work = (on: Database) =>
-      on.transaction(() =>
+  enqueue(async () => {
+    if (hasMoved) return;
+    /** The statement that an error is about. */
+    let currentSql = statements[0]?.sql ?? '';
+    const runAll = (database: Database) =>
+      database.transaction(() =>
         statements.map(statement => {
-          at = statement.sql;
-          return run(on, statement);
+          currentSql = statement.sql;
+          return run(database, statement);
         }),
       );
     try {
       let outcomes: Outcome[];
       try {
         if (!inMemory) await opening;
-        outcomes = work(database!);
+        outcomes = runAll(database!);
       } catch (error) {
-        // Without SQLite itself there is no memory to go on in.
+        // When SQLite itself has not loaded, there can be no database in memory either.
         if (inMemory || !sqlite || !isFull(error)) throw error;
         moveToMemory();
-        outcomes = work(database!);
+        outcomes = runAll(database!);
       }
       self.postMessage({ id, outcomes, unstored: inMemory });
     } catch (error) {
-      self.postMessage({ id, error: error instanceof Error ? error.message : String(error), statement: at });
+      self.postMessage({ id, error: error instanceof Error ? error.message : String(error), statement: currentSql });
     }
   });

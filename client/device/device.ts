@@ -1,6 +1,6 @@
 /**
- * What the app uses of the phone beside files and database. This is the browser's version: functions for which a
- * browser has no means do nothing. Modules reach the device through this folder alone.
+ * The phone's functions that the app uses, as far as a browser has them: the others do nothing here. All code that uses
+ * the device's own functions belongs in this folder.
  */
 import * as keys from './keys.ts';
 import { storage } from './storage.ts';
@@ -17,7 +17,7 @@ function deviceId() {
 export const device = {
   info: {
     model: /(Firefox|Edg|Chrome|Safari)\/[\d.]+/.exec(navigator.userAgent)?.[0] ?? 'Browser',
-    // Pages ask for this name before they offer camera, recorder and documents.
+    // Separately installed pages offer camera, recorder and documents only where this says "Android".
     platform: 'Android',
     version: '14',
     get uuid() {
@@ -26,7 +26,8 @@ export const device = {
   },
 
   /**
-   * Calls the handler for the back key. A browser would leave the page: an extra step in its history is left instead.
+   * Calls the handler for the browser's back button and for the Escape key. An extra entry in the window's history
+   * keeps the back button from leaving the page.
    */
   onBack(handler: () => void) {
     const addStep = () => history.pushState('orvellium', '');
@@ -39,6 +40,7 @@ export const device = {
       if (event.key === 'Escape' && !event.defaultPrevented) handler();
     });
   },
+  /** Calls the handler when the app is hidden (true) and when it is visible again (false). */
   onPause(handler: (paused: boolean) => void) {
     document.addEventListener('visibilitychange', () => handler(document.hidden));
   },
@@ -54,7 +56,7 @@ export const device = {
     meta.content = colour;
   },
 
-  /** Only phones and tablets turn; a window stays as it is. */
+  /** Turns the screen of a phone or tablet. Has no effect on a computer. */
   lockOrientation(mode: 'landscape' | 'portrait') {
     const { orientation } = screen as unknown as { orientation?: { lock?(mode: string): Promise<void> } };
     orientation?.lock?.(mode).catch(() => {});
@@ -65,7 +67,10 @@ export const device = {
     window.open(address, '_blank', 'noopener');
   },
 
-  /** Asks a login address, which sets cookies. Answers these and the text, or nothing when the server refuses. */
+  /**
+   * Opens a login address, which sets cookies. Returns all cookies and the text of the reply; undefined when the server
+   * refuses the login.
+   */
   async signInAt(address: string): Promise<{ cookies: string; text: string } | undefined> {
     const signal = AbortSignal.timeout(30_000);
     const answer = await fetch(address, { credentials: 'include', cache: 'no-store', signal });
@@ -74,7 +79,7 @@ export const device = {
 
   exit() {
     window.close();
-    // A window that the person opened can't close itself.
+    // A script can't close a window that a person has opened. That window shows an empty page then.
     location.replace('about:blank');
   },
 };

@@ -1,41 +1,41 @@
 /**
- * Which unpacked folder serves each module. The whole record is one small file, so that a module, or the whole app,
- * changes from old to new in one step. The service worker and the installer share it.
+ * Stores which unpacked version of each module is the live one. The installer writes this record and the service worker
+ * reads it. It is one small file, so that an update of several modules takes effect in one step.
  */
 import { read, write } from './files.ts';
 
-/** The data root as addresses name it: the device's folder, then the app's own. */
+/** The address below which the service worker serves the installed app. */
 export const dataRoot = '/device/Orvellium/Orvellium Documents/';
 export const shellPage = 'app/login';
-/** Where the shell begins. The package that leads there says its versions, as a store would know them. */
+/** The address that opens the app. Its parameters are the versions of the app's packages in the stores. */
 export const shellAddress = `${dataRoot}${shellPage}?android=1.9&ios=1.1`;
-/** Module folder to the folder of its live version. */
+/** The folder of the live version for each module's folder: `{ chat: 'chat-m1x2' }`. */
 export type Installed = Record<string, string>;
 
-const place = 'data/installed.json';
+const recordPath = 'data/installed.json';
 /** The live versions, and the key that signed their archives. */
 export async function installed(): Promise<{ key: string; modules: Installed } | undefined> {
   try {
-    return JSON.parse((await (await read(place))?.text()) ?? 'null') ?? undefined;
+    return JSON.parse((await (await read(recordPath))?.text()) ?? 'null') ?? undefined;
   } catch {
     return undefined;
   }
 }
 
-/** What the installer tells the service worker, which answers when it has let go of the versions before. */
+/** With this message the installer tells the service worker to forget the old versions. The worker answers it. */
 export const versionsChanged = 'switched';
 const workerAnswerMs = 2000;
 
-/** Switches the live versions. Once it settles, every page that opens is of the new ones. */
+/** Makes these versions the live ones. Pages that open after this call has ended come from them. */
 export async function setInstalled(key: string, modules: Installed) {
-  await write(place, JSON.stringify({ key, modules }));
+  await write(recordPath, JSON.stringify({ key, modules }));
   const { active } = await navigator.serviceWorker.ready;
-  await new Promise(heard => {
+  await new Promise(done => {
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = heard;
+    port1.onmessage = done;
     active?.postMessage(versionsChanged, [port2]);
-    // A worker that is being replaced may not answer; the next one reads the record anew.
-    setTimeout(heard, workerAnswerMs);
+    // A service worker that is just being replaced may not answer. The next one reads the new record anyway.
+    setTimeout(done, workerAnswerMs);
   });
 }
 export const versionPath = (version: string) => `data/versions/${version}`;

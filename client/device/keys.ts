@@ -1,11 +1,11 @@
 /**
- * The names under which the device's store keeps words and records between starts. Separately installed pages read most of
- * them, so they stay as they are: here they are called by what they hold.
+ * The keys under which the device stores texts and records between starts. Separately installed pages read most of
+ * them, so the keys can't change. The constants are named after what is stored.
  */
 
-/** The device's own id. */
+/** The id of this device. */
 export const device = 'device';
-/** In a browser: the push topics that the page listens to. */
+/** The push topics to which this browser listens. */
 export const heldTopics = 'device.topics';
 /** Versions of the package that was installed from a store. */
 export const androidPackage = 'android';
@@ -19,14 +19,14 @@ export const accounts = 'account';
 /** Numbers that can sign in with their PIN. */
 export const knownNumbers = 'plgdusr';
 
-/** The account that is open, and its person's names in small letters. */
+/** The account that is open, and its person's names in lower case. */
 export const openAccount = 'aobj';
 export const firstName = 'afname';
 export const lastName = 'alname';
 /** Host labels of the file server and the box server of the open account. */
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';
-/** "N" while the open account's student is held back for dues, else "Y"; missing until a login has said either. */
+/** "N" while the student owes fees and may only open the Activity page, else "Y". Missing until a login has told. */
 export const isLetIn = 'astu';
 /** The ids of all accounts that were opened here since the last Log Out. */
 export const openedAccounts = 'opened';
@@ -40,15 +40,15 @@ export const worksheet = 'curwsheeturl';
 /** The stars and rounds of worksheets that were not handed in. */
 export const worksheetStars = 'wsHwDta';
 
-/** What the server says of itself. */
+/** The deployment's settings, as the server last sent them. */
 export const deployment = 'deployment';
-/** Where the modules' folders lie, and the folder above them. */
+/** The address of the folder that has the modules' folders, and of the folder above it. */
 export const appRoot = 'extroot';
 export const root = 'root';
-/** The stamp of the installed app, and the table of its modules with theirs. */
+/** The version stamp of the installed app, and the table of its modules with their own stamps. */
 export const installedStamp = 'timestamp';
 export const moduleTable = 'setting';
-/** "1" once the media folder of an earlier installation was cleared. */
+/** "1" once the files of an earlier installation were deleted from the media folder. */
 export const mediaIsCleared = 'exist';
 /** How often the local database failed today. */
 export const databaseFailures = 'errcnt';
@@ -60,5 +60,5 @@ export const accountTopics = 'ptopics';
 export const signInMark = 'logoutdt';
 /** "1" while the server has still to hear of a Log Out. */
 export const isLeaving = 'leaving';
-/** "1" while a Log Out still clears this device. */
+/** "1" while a Log Out is still deleting people's data from this device. */
 export const isForgetting = 'forgetting';

@@ -152,7 +152,7 @@ const readTypes = () =>
       }),
     ),
   );
-/** Made when the first file is opened, so that the app itself starts sooner. */
+/** The media type of each ending. The map is made when the first file is opened, so that the app starts sooner. */
 let byEnding: ReturnType<typeof readTypes> | undefined;
 /** A file with an unknown ending is opened as text. */
 export function mediaTypeOf(name: string) {

@@ -1,19 +1,21 @@
-/** The media root: a folder of its own, beside the data root that holds the app. */
+/**
+ * Stores the files that people capture, pick or download. They have a folder of their own, apart from the app's files.
+ */
 import { read, remove, write } from './files.ts';
 
 export const mediaRoot = 'media/Orvellium';
-/** What has come of files that are still on their way. */
+/** The folder of downloads that are not complete. */
 export const mediaParts = `${mediaRoot}/Parts`;
 export type MediaFolder = 'Audio' | 'Video' | 'Images' | 'Documents';
 
-let names = 0;
-/** A fresh local name: a running number, the time to the millisecond, the ending. */
+let nameCount = 0;
+/** A new file name, made of a running number and the time: "120270401073000000.jpg". */
 export const newName = (extension: string) =>
-  `${++names}${new Date().toISOString().replace(/\D/g, '')}.${extension.toLowerCase()}`;
+  `${++nameCount}${new Date().toISOString().replace(/\D/g, '')}.${extension.toLowerCase()}`;
 
 const pathIn = (folder: MediaFolder, extension: string) => `${mediaRoot}/Orvellium ${folder}/${newName(extension)}`;
 
-/** Stores a file and answers where it lies. */
+/** Stores a file and returns its path. */
 export async function keepMedia(folder: MediaFolder, extension: string, data: Blob) {
   const path = pathIn(folder, extension);
   await write(path, data).catch(async error => {
@@ -24,4 +26,5 @@ export async function keepMedia(folder: MediaFolder, extension: string, data: Bl
 }
 export const readMedia = read;
 export const removeMedia = (path: string) => remove(path).catch(() => {});
+/** Whether storing has failed because the device has no space left. */
 export const isFull = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError';

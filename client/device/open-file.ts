@@ -1,17 +1,18 @@
 /**
- * Opens a stored file as the phone would. A browser shows some kinds in a window of their own and saves the others
- * under their name. Only what can't run is shown: a page that somebody sent would act as a page of the app.
+ * Opens a file in a new window, or saves it when the browser can't show it. Web pages and SVG drawings are always
+ * saved: their scripts would run with the rights of the app's own pages.
  */
 import { mediaTypeOf } from './media-types.ts';
 
-/** Phones have no place for documents in a browser window. */
-const canShow = (type: string) => shown.test(type) && (type !== 'application/pdf' || navigator.pdfViewerEnabled);
-const shown = /^(application\/pdf|text\/plain|image\/(jpeg|png|gif|bmp)|(audio|video)\/.+)$/;
+/** The media types that a browser can show, and that can't contain scripts. */
+const safeTypes = /^(application\/pdf|text\/plain|image\/(jpeg|png|gif|bmp)|(audio|video)\/.+)$/;
+/** Browsers on phones can't show a PDF in a window. */
+const canShow = (type: string) => safeTypes.test(type) && (type !== 'application/pdf' || navigator.pdfViewerEnabled);
 
 export function openFile(file: Blob, name: string) {
   const type = mediaTypeOf(name);
-  const text = type === 'text/plain' ? ';charset=utf-8' : '';
-  const address = URL.createObjectURL(file.slice(0, file.size, type + text));
+  const charset = type === 'text/plain' ? ';charset=utf-8' : '';
+  const address = URL.createObjectURL(file.slice(0, file.size, type + charset));
   if (!canShow(type) || !window.open(address, '_blank'))
     Object.assign(document.createElement('a'), { href: address, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(address), 60_000);

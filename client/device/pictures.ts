@@ -1,6 +1,6 @@
-/** Pictures as the camera and the gallery hand them over: upright, scaled, JPEG. */
+/** Scales pictures down and turns them into JPEG files. */
 
-async function draw(
+async function toJpeg(
   source: ImageBitmap | HTMLVideoElement,
   width: number,
   height: number,
@@ -12,25 +12,26 @@ async function draw(
   canvas.width = Math.max(1, Math.round(width * scale));
   canvas.height = Math.max(1, Math.round(height * scale));
   const context = canvas.getContext('2d')!;
-  // What is transparent would turn black.
+  // A JPEG has no transparent parts: without a white background they would turn black.
   context.fillStyle = '#fff';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
   return new Promise<Blob | undefined>(done => canvas.toBlob(blob => done(blob ?? undefined), 'image/jpeg', quality));
 }
 
-/** The picture within a square of `mostPixels`; nothing when the file is no picture. */
+/** Scales a picture to at most `mostPixels` in width and height. Undefined when the file is no picture. */
 export async function fitPicture(file: Blob, mostPixels: number, quality: number) {
   const bitmap = await createImageBitmap(file).catch(() => undefined);
   if (!bitmap) return undefined;
-  const fitted = await draw(bitmap, bitmap.width, bitmap.height, mostPixels, quality);
+  const fitted = await toJpeg(bitmap, bitmap.width, bitmap.height, mostPixels, quality);
   bitmap.close();
   return fitted;
 }
+/** Makes a picture of what a video shows at this moment, at most `mostPixels` in width and height. */
 export const fitFrame = (video: HTMLVideoElement, mostPixels: number, quality: number) =>
-  draw(video, video.videoWidth, video.videoHeight, mostPixels, quality);
+  toJpeg(video, video.videoWidth, video.videoHeight, mostPixels, quality);
 
-/** A small picture that stands for a picture or video until the whole file is there. */
+/** A small picture of a picture or video, which people see until the whole file has loaded. */
 export async function previewOf(file: Blob, kind: string) {
   const mostPixels = 400;
   const quality = 0.7;

@@ -4,10 +4,10 @@ export interface Position {
   longitude: number;
 }
 
-/** One exact reading; nothing when the person or the device doesn't tell. */
+/** The exact position. Undefined when the person doesn't allow it, or the device can't find out in ten seconds. */
 export const position = () =>
   new Promise<Position | undefined>(done => {
-    // Pages that are not secure have no position.
+    // Only pages with a secure address (https) have `geolocation`.
     if (!navigator.geolocation) return done(undefined);
     navigator.geolocation.getCurrentPosition(
       ({ coords }) => done({ latitude: coords.latitude, longitude: coords.longitude }),
@@ -21,9 +21,9 @@ const earthDiameter = 12_742_000;
 /** Metres between two places, as the crow flies. */
 export function distance(from: Position, to: Position) {
   const cosine = (degrees: number) => Math.cos(degrees * radian);
-  const a =
+  const haversine =
     0.5 -
     cosine(to.latitude - from.latitude) / 2 +
     (cosine(from.latitude) * cosine(to.latitude) * (1 - cosine(to.longitude - from.longitude))) / 2;
-  return earthDiameter * Math.asin(Math.sqrt(a));
+  return earthDiameter * Math.asin(Math.sqrt(haversine));
 }

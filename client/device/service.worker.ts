@@ -1,6 +1,6 @@
 /**
- * Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it
- * could miss.
+ * Serves the installed app from the files on this device. The browser can stop a service worker at any moment, so what
+ * it has in memory is only a cache.
  */
 import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
@@ -10,8 +10,8 @@ import { dataRoot, installed, shellPage, versionPath, versionsChanged } from './
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
 
-/** The start page opens without a network; what it was served last time is renewed behind its back. */
-const startPage = ['/', '/install.js', '/config.js', '/icon.svg'];
+/** The files of the start page. They are cached, so that the page opens without a network. */
+const startPageFiles = ['/', '/install.js', '/config.js', '/icon.svg'];
 
 async function fromCache(event: FetchEvent, address: string) {
   const cache = await caches.open('start');
@@ -20,25 +20,26 @@ async function fromCache(event: FetchEvent, address: string) {
     if (answer.ok) await cache.put(address, answer.clone());
     return answer;
   };
-  // The installer needs the server anyway: an older one would refuse what this server sends.
+  // An old installer would refuse the archives that the server has now, so the cached one is only used offline.
   if (address.endsWith('.js')) {
     const answer = await renew().catch(() => undefined);
     if (answer?.ok) return answer;
   }
-  const kept = await cache.match(address);
-  if (!kept) return renew();
+  const cached = await cache.match(address);
+  if (!cached) return renew();
   event.waitUntil(renew().catch(() => {}));
-  return kept;
+  return cached;
 }
 
-/** An installed app opens at once; one that another server signed is installed anew. */
+/** Serves the installed app, or the start page when no app is installed or another server's key has signed it. */
 async function openApp(event: FetchEvent) {
   if ((await liveRecord())?.key !== UPDATE_KEY) return fromCache(event, '/');
-  // In place of a redirect, which takes its time: the page sets its own address.
+  // The shell's page is served at this address too, because a redirect takes time. The page then changes its address.
   return fromDevice(event, shellPage);
 }
 
-const types: Record<string, string> = {
+/** Content types by the extension of a file's name. */
+const contentTypes: Record<string, string> = {
   html: 'text/html; charset=utf-8',
   js: 'text/javascript; charset=utf-8',
   css: 'text/css; charset=utf-8',
@@ -47,71 +48,73 @@ const types: Record<string, string> = {
   svg: 'image/svg+xml',
   png: 'image/png',
 };
-/** The record is read once, and again after the installer has switched it. */
-let live: ReturnType<typeof installed> | undefined;
+let cachedRecord: ReturnType<typeof installed> | undefined;
+/** The record of live versions. It is read once, and again after an update. A missing record is not cached. */
 async function liveRecord() {
-  live ??= installed();
-  const asked = live;
-  const found = await asked;
-  if (!found && live === asked) live = undefined;
-  return found;
+  cachedRecord ??= installed();
+  const reading = cachedRecord;
+  const record = await reading;
+  if (!record && cachedRecord === reading) cachedRecord = undefined;
+  return record;
 }
 self.addEventListener('message', ({ data, ports }) => {
   if (data !== versionsChanged) return;
-  live = undefined;
-  held.clear();
+  cachedRecord = undefined;
+  memory.clear();
   ports[0]?.postMessage(versionsChanged);
 });
 
-/** What was unpacked never changes, so its folder is looked up once. */
-const opened = new Map<string, Promise<FileSystemDirectoryHandle>>();
+/** The folders of unpacked versions, by path. They never move, so each is looked up once. */
+const knownFolders = new Map<string, Promise<FileSystemDirectoryHandle>>();
 async function readVersion(version: string, path: string): Promise<File | undefined> {
   const [name, ...folders] = path.split('/').reverse();
-  const place = [versionPath(version), ...folders.reverse()].join('/');
+  const folderPath = [versionPath(version), ...folders.reverse()].join('/');
   try {
-    const found = opened.get(place) ?? folder(place.split('/'), false);
-    opened.set(place, found);
-    return await (await (await found).getFileHandle(name!)).getFile();
+    const handle = knownFolders.get(folderPath) ?? folder(folderPath.split('/'), false);
+    knownFolders.set(folderPath, handle);
+    return await (await (await handle).getFileHandle(name!)).getFile();
   } catch {
-    opened.delete(place);
+    knownFolders.delete(folderPath);
     return undefined;
   }
 }
 
-/** A page that was open before an update still loads parts of its own version: their names tell what they hold. */
-async function readEarlier(module: string, name: string) {
+/**
+ * Finds a part of a script in an old version, for a page that has been open since before an update. The name of a part
+ * has a hash of its content, so it can't be the wrong one.
+ */
+async function readOldPart(module: string, name: string) {
   if (!/^part-\w+\.\w+$/.test(name)) return undefined;
   for (const version of await names(versionPath(''))) {
-    const found = version.startsWith(`${module}-`) && (await readVersion(version, name));
-    if (found) return found;
+    const file = version.startsWith(`${module}-`) && (await readVersion(version, name));
+    if (file) return file;
   }
   return undefined;
 }
 
-/** What the first screen waits for comes from memory while this worker lives. Names begin with a version. */
-const held = new Map<string, Promise<unknown>>();
-function hold<T>(name: string, make: () => Promise<T | undefined>) {
-  const known = held.get(name) as Promise<T | undefined> | undefined;
+/** What the first screen waits for, by version and file: "app-m1x2/login.js". */
+const memory = new Map<string, Promise<unknown>>();
+/** Loads something once and then takes it from memory. A failure or a missing file is not remembered. */
+function remember<T>(key: string, load: () => Promise<T | undefined>) {
+  const known = memory.get(key) as Promise<T | undefined> | undefined;
   if (known) return known;
-  const made = make();
-  held.set(name, made);
+  const loading = load();
+  memory.set(key, loading);
   const forget = () => {
-    held.delete(name);
+    memory.delete(key);
   };
-  made.then(found => {
-    if (found === undefined) forget();
+  loading.then(value => {
+    if (value === undefined) forget();
   }, forget);
-  return made;
+  return loading;
 }
 const [shellFolder, shellName] = shellPage.split('/') as [string, string];
 const shellText = (version: string, name: string) =>
-  hold(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
+  remember(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
 
-/**
- * The shell's page with its styles and its first script in it, so that the first screen waits for one request. The large
- * script, which follows, is read ahead.
- */
+/** The shell's page with its styles and its first script inlined, so that the first screen waits for one request. */
 async function composeShell(version: string) {
+  // The shell's large script is read now, because the page asks for it next.
   void shellText(version, `${shellName}.js`);
   const page = await shellText(version, `${shellName}.html`);
   if (!page) return undefined;
@@ -120,9 +123,10 @@ async function composeShell(version: string) {
     tags.map(([, style, script]) => shellText(version, (style ?? script)!.replace(`../${shellFolder}/`, ''))),
   );
   let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
+  /** The page's security policy allows only inline scripts with these hashes. */
   let hashes = '';
-  for (const [at, [tag, style]] of tags.entries()) {
-    const text = contents[at]?.replace(/<\/(?=script|style)/gi, '<\\/');
+  for (const [index, [tag, style]] of tags.entries()) {
+    const text = contents[index]?.replace(/<\/(?=script|style)/gi, '<\\/');
     if (text === undefined) continue;
     body = body.replace(tag, () => (style ? `<style>${text}</style>` : `<script>${text}</script>`));
     if (style) continue;
@@ -132,32 +136,32 @@ async function composeShell(version: string) {
   return { body, hashes };
 }
 
-/** A page is named without its ending. */
+/** Serves a file of the installed app. The address of a page has no ".html": "chat/index". */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
   const module = path.slice(0, slash);
   const version = (await liveRecord())?.modules[module];
-  const rest = path.slice(slash + 1);
-  const name = rest.includes('.') ? rest : `${rest}.html`;
+  const pathInModule = path.slice(slash + 1);
+  const name = pathInModule.includes('.') ? pathInModule : `${pathInModule}.html`;
   const type = name.split('.').pop()!;
   let body: BodyInit | undefined;
   let hashes = '';
   if (version && path === shellPage) {
-    const page = await hold(version, () => composeShell(version));
+    const page = await remember(version, () => composeShell(version));
     if (page) ({ body, hashes } = page);
   } else if (version) {
     const isText = module === shellFolder && ['js', 'css'].includes(type);
     body = await (isText ? shellText(version, name) : readVersion(version, name));
-    body ??= await readEarlier(module, name);
+    body ??= await readOldPart(module, name);
   }
   if (body === undefined) {
-    // Nothing installed, or not any more: the start page installs the app again.
+    // The app is not installed, or the browser has deleted it. The start page installs it.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');
     return new Response('Not installed', { status: 404 });
   }
   return new Response(body, {
     headers: {
-      'Content-Type': types[type] ?? 'application/octet-stream',
+      'Content-Type': contentTypes[type] ?? 'application/octet-stream',
       'Content-Security-Policy': pagePolicy(hashes),
       'X-Content-Type-Options': 'nosniff',
     },
@@ -166,10 +170,10 @@ async function fromDevice(event: FetchEvent, path: string) {
 
 self.addEventListener('install', event => {
   void self.skipWaiting();
-  event.waitUntil(caches.open('start').then(cache => cache.addAll(startPage)));
-  // Calls to the server need not wake this worker.
+  event.waitUntil(caches.open('start').then(cache => cache.addAll(startPageFiles)));
+  // Tells the browser to send all other requests straight to the server, without starting this worker.
   const routes = event as unknown as { addRoutes?: (rules: unknown[]) => Promise<void> };
-  const patterns = [...startPage, '/device/*'].map(pathname => ({
+  const patterns = [...startPageFiles, '/device/*'].map(pathname => ({
     urlPattern: new URLPattern({ pathname, baseURL: location.origin }),
   }));
   void routes.addRoutes?.([{ condition: { not: { or: patterns } }, source: 'network' }]);
@@ -180,6 +184,6 @@ self.addEventListener('fetch', event => {
   if (url.origin !== location.origin || event.request.method !== 'GET') return;
   const path = decodeURIComponent(url.pathname);
   if (path === '/' && !url.search) event.respondWith(openApp(event));
-  else if (startPage.includes(path)) event.respondWith(fromCache(event, path));
+  else if (startPageFiles.includes(path)) event.respondWith(fromCache(event, path));
   else if (path.startsWith(dataRoot)) event.respondWith(fromDevice(event, path.slice(dataRoot.length)));
 });

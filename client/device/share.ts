@@ -1,10 +1,10 @@
-/** The system's share sheet; where there is none, files are saved instead. */
+/** Opens the system's share sheet. Where there is none, the files are saved instead. */
 export async function shareFiles(files: File[]) {
   if (navigator.canShare?.({ files })) {
     try {
       return await navigator.share({ title: 'Shared via Orvellium', files });
     } catch (error) {
-      // Closed by the person, who wanted nothing then.
+      // The person has closed the share sheet.
       if ((error as Error).name === 'AbortError') return;
     }
   }

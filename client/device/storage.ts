@@ -1,10 +1,10 @@
-/** What the device remembers between starts, by key: a word or a small record each. Rows are for the database. */
+/** Stores texts and small records on the device, by the keys of `keys.ts`. Tables belong in the local database. */
 export const storage = {
   get: (key: string) => localStorage.getItem(key) ?? undefined,
   set: (key: string, value: string) => localStorage.setItem(key, value),
   keys: () => Object.keys(localStorage),
   remove: (key: string) => localStorage.removeItem(key),
-  /** A stored record; a text that is none counts as nothing stored. */
+  /** Reads what `write` has stored. Undefined when there is nothing, or a text that is no JSON. */
   read<T>(key: string): T | undefined {
     try {
       return JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined;
@@ -12,5 +12,6 @@ export const storage = {
       return undefined;
     }
   },
+  /** Stores a value as JSON. */
   write: (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value)),
 };

@@ -1,41 +1,46 @@
 /**
- * Transfers on bad lines. One that stands still counts as cut, and what was cut is tried again; a download goes on where
- * it stopped, also after the page was closed, because what has come lies in parts on this device.
+ * Transfers files over bad connections. A transfer that stops moving counts as interrupted, and is tried again. A
+ * download continues where it stopped, even after the page was closed, because its parts are stored on this device.
  */
 import { names, read, remove, write } from './files.ts';
 
-/** Nothing moved for this long. */
+/** A transfer counts as interrupted when nothing has moved for this long. */
 export const standstillMs = 15_000;
+/** The pauses before the second, the third and the fourth try. */
 const pausesMs = [1000, 2000, 4000];
 const partBytes = 1_000_000;
 
-/** The line, not the server, is why it failed. */
+/** Thrown when the connection was interrupted, so that another try may succeed. */
 export class Cut extends Error {}
 
-/** A fetch that finds no server, or loses it, ends in a "TypeError". */
+/** `fetch` throws a TypeError when it can't reach the server or loses the connection. */
 export const isCut = (error: unknown) => error instanceof Cut || error instanceof TypeError;
 
-export interface Line {
+/** What a transfer gets for each try. */
+export interface Attempt {
+  /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;
-  /** Something has moved: the line stands still only after another while. */
+  /** Has to be called whenever data has moved. `longest` is how long nothing may move after that. */
   moved(longest?: number): void;
-  /** What has come is kept, so the next cut counts as the first. */
+  /** Has to be called when a part is stored. The next interruption then counts as the first one. */
   gained(): void;
 }
-/** Tries until it works, or the line fails several times in a row. `onRetry` hears of each cut. */
+/**
+ * Calls `work` until it succeeds or was interrupted four times in a row. `onRetry` is called after each interruption.
+ */
 export async function keepTrying<T>(
-  work: (line: Line) => Promise<T>,
+  work: (attempt: Attempt) => Promise<T>,
   signal: AbortSignal,
   onRetry: () => unknown = () => {},
 ): Promise<T> {
   for (let cuts = 0; ; ) {
-    const still = new AbortController();
+    const standstill = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
     const moved = (longest = standstillMs) => {
       clearTimeout(timer);
-      timer = setTimeout(() => still.abort(new Cut('The line stands still')), longest);
+      timer = setTimeout(() => standstill.abort(new Cut('The line stands still')), longest);
     };
-    const stop = () => still.abort(signal.reason);
+    const stop = () => standstill.abort(signal.reason);
     signal.addEventListener('abort', stop);
     moved();
     try {
@@ -43,9 +48,10 @@ export async function keepTrying<T>(
       const gained = () => {
         cuts = 0;
       };
-      return await work({ signal: still.signal, moved, gained });
+      return await work({ signal: standstill.signal, moved, gained });
     } catch (error) {
-      if (signal.aborted || !(isCut(error) || still.signal.aborted) || cuts === pausesMs.length) throw error;
+      const wasCut = isCut(error) || standstill.signal.aborted;
+      if (signal.aborted || !wasCut || cuts === pausesMs.length) throw error;
     } finally {
       clearTimeout(timer);
       signal.removeEventListener('abort', stop);
@@ -60,13 +66,14 @@ export async function keepTrying<T>(
 
 interface Download {
   signal?: AbortSignal;
+  /** Called with the part of the file that has arrived, from 0 to 1. */
   progress?(part: number): void;
   onRetry?(): unknown;
   credentials?: RequestCredentials;
-  /** What comes is kept by the caller, unless the browser is to do so. */
+  /** "no-store" unless given: most callers store the file themselves. */
   cache?: RequestCache;
 }
-/** The server has an answer of its own, which another try would only repeat. */
+/** Thrown when the server has answered with an error, so that another try would not help. */
 export class Answered extends Error {
   readonly status: number;
   constructor(status: number) {
@@ -74,7 +81,7 @@ export class Answered extends Error {
     this.status = status;
   }
 }
-/** The whole file. Its parts lie in `folder` until the caller has put it in its place, and removes them. */
+/** Downloads a file. Its parts stay in `folder` until the caller has stored the file and deletes them. */
 export function download(address: string, folder: string, options: Download = {}): Promise<Blob> {
   const {
     signal = new AbortController().signal,
@@ -83,19 +90,19 @@ export function download(address: string, folder: string, options: Download = {}
     credentials,
     cache = 'no-store',
   } = options;
-  async function fetchRest(line: Line) {
-    const found = await Promise.all((await names(folder)).sort().map(name => read(`${folder}/${name}`)));
-    let parts = found.filter(part => part !== undefined);
+  async function fetchRest(attempt: Attempt) {
+    const storedParts = await Promise.all((await names(folder)).sort().map(name => read(`${folder}/${name}`)));
+    let parts = storedParts.filter(part => part !== undefined);
     let size = new Blob(parts).size;
     const headers: HeadersInit = size ? { Range: `bytes=${size}-` } : {};
     const answer = await fetch(address, {
       headers,
-      signal: line.signal,
+      signal: attempt.signal,
       cache,
       ...(credentials && { credentials }),
     });
     if (size && answer.status !== 206) {
-      // All of it had come already, or the file is another one by now.
+      // Either all parts have arrived already, or the file on the server has changed and is downloaded from its start.
       if (answer.headers.get('Content-Range') === `bytes */${size}`) return new Blob(parts);
       await remove(folder);
       parts = [];
@@ -106,41 +113,42 @@ export function download(address: string, folder: string, options: Download = {}
     if (!answer.ok || !answer.body) throw new Answered(answer.status);
     const total = size + Number(answer.headers.get('Content-Length'));
 
-    let fresh: Uint8Array<ArrayBuffer>[] = [];
-    let waiting = 0;
-    let count = parts.length;
-    const keep = async () => {
-      if (!waiting) return;
-      const part = new Blob(fresh);
-      fresh = [];
-      waiting = 0;
-      const place = `${folder}/${String(count).padStart(6, '0')}`;
-      count++;
-      await write(place, part);
-      parts.push((await read(place))!);
+    /** What has arrived since the last part was stored. */
+    let chunks: Uint8Array<ArrayBuffer>[] = [];
+    let chunkBytes = 0;
+    let partNumber = parts.length;
+    const storePart = async () => {
+      if (!chunkBytes) return;
+      const part = new Blob(chunks);
+      chunks = [];
+      chunkBytes = 0;
+      const path = `${folder}/${String(partNumber).padStart(6, '0')}`;
+      partNumber++;
+      await write(path, part);
+      parts.push((await read(path))!);
     };
     const reader = answer.body.getReader();
     try {
       for (let next = await reader.read(); !next.done; next = await reader.read()) {
-        line.moved();
-        fresh.push(next.value);
-        waiting += next.value.length;
+        attempt.moved();
+        chunks.push(next.value);
+        chunkBytes += next.value.length;
         size += next.value.length;
         progress(total ? Math.min(1, size / total) : 1);
-        if (waiting < partBytes) continue;
-        await keep();
-        line.gained();
+        if (chunkBytes < partBytes) continue;
+        await storePart();
+        attempt.gained();
       }
     } catch (error) {
-      await keep();
+      await storePart();
       throw error;
     }
-    return new Blob([...parts, ...fresh], { type: answer.headers.get('Content-Type') ?? '' });
+    return new Blob([...parts, ...chunks], { type: answer.headers.get('Content-Type') ?? '' });
   }
-  // Two pages may want the same file.
+  // Two pages that want the same file take turns, because they would write the same parts.
   return navigator.locks.request(`orvellium.download ${folder}`, () =>
     keepTrying(fetchRest, signal, onRetry).catch(async error => {
-      // A device without room for it needs no beginning of it.
+      // After an interruption the parts are needed again. After another error, as on a full device, they are deleted.
       if (!signal.aborted && !isCut(error)) await remove(folder).catch(() => {});
       throw error;
     }),
@@ -148,11 +156,11 @@ export function download(address: string, folder: string, options: Download = {}
 }
 
 const weekMs = 7 * 86_400_000;
-/** Removes what nobody has gone on with. */
-export async function removeOldParts(place: string) {
-  for (const name of await names(place)) {
-    const [first] = await names(`${place}/${name}`);
-    const part = first && (await read(`${place}/${name}/${first}`));
-    if (!part || part.lastModified < Date.now() - weekMs) await remove(`${place}/${name}`).catch(() => {});
+/** Deletes the parts of downloads that began more than a week ago. `root` has a folder for each download. */
+export async function removeOldParts(root: string) {
+  for (const name of await names(root)) {
+    const [firstPart] = await names(`${root}/${name}`);
+    const part = firstPart && (await read(`${root}/${name}/${firstPart}`));
+    if (!part || part.lastModified < Date.now() - weekMs) await remove(`${root}/${name}`).catch(() => {});
   }
 }

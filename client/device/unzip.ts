@@ -1,2 +1,2 @@
-/** What the installer needs of its archive library: a page that loads the whole of it opens later. */
+/** The only function that the app needs from the archive library: importing it here keeps the rest out of the build. */
 export { unzipSync } from 'fflate';

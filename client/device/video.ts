@@ -1,11 +1,11 @@
-/** Short videos, recorded by the page where the device has no camera app of its own. */
+/** Records short videos: the page does it on computers, and the camera app on phones. */
 import { cameraStream, pickFiles, recordStream, showCamera } from './capture.ts';
 import { newName } from './media.ts';
 
 const longestClipMs = 60_000;
 const frameSize = { width: 640, height: 640 };
 
-/** One clip of at most a minute; nothing when the person gives up. */
+/** One video, which the page ends after a minute. Undefined when the person cancels. */
 export async function takeVideo(): Promise<File | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', ...frameSize }, audio: true });
   if (!stream) return (await pickFiles({ accept: 'video/*', camera: true }))[0];

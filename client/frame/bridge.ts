@@ -1,17 +1,18 @@
 /**
- * What other windows ask of this page: records on `callQueue`, each the name of a function and its list. The page
- * offers functions by name; the back key, push messages and answers of database jobs come this way.
+ * Lets other windows call functions of this page: they push a function's name and its arguments onto `callQueue`. The
+ * shell passes the back key, push messages and the answers of database jobs on in this way.
  */
 import type { CallRecord } from '../shell/database.ts';
 
 type Callback = (list: unknown[]) => unknown;
 const offered = new Map<string, Callback>();
 const waiting: CallRecord[] = [];
-let due = false;
+let isScheduled = false;
 
-const turn = new MessageChannel();
-turn.port1.onmessage = () => {
-  due = false;
+/** A message to this channel runs the waiting calls in a task of their own, without the delay of a timer. */
+const scheduler = new MessageChannel();
+scheduler.port1.onmessage = () => {
+  isScheduled = false;
   for (let record = waiting.shift(); record; record = waiting.shift()) call(record);
 };
 function call({ success, param }: CallRecord) {
@@ -24,15 +25,15 @@ function call({ success, param }: CallRecord) {
     console.error(error);
   }
 }
-/** Lists are copied, also lists in lists. The rows of a database job are one with an `item` function, which a copy would lack. */
+/** Copies nested lists too, but not the rows of a database job: a copy would lack their function `item`. */
 const copyLists = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) && !('item' in item) ? copyLists(item) : item));
 
 export const callQueue: CallRecord[] = [];
 callQueue.push = (...records) => {
   const length = waiting.push(...records);
-  if (!due) turn.port2.postMessage(0);
-  due = true;
+  if (!isScheduled) scheduler.port2.postMessage(0);
+  isScheduled = true;
   return length;
 };
 

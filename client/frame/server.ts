@@ -21,6 +21,6 @@ export const remoteOf = (policy: Policy) =>
   createRemote(window.OVConfig[policy.server] ?? '', policy, surroundings, connection);
 export const remote = remoteOf(policies.module);
 
-/** A service of the module pages, ready to be called. Values in `own` replace those of the page's context. */
-export const serviceOf = <M>(service: Service<M>, own: ReturnType<typeof context> = {}) =>
-  connect(service, remote, () => ({ ...context(), ...own }));
+/** A service with its methods as functions. `overrides` replaces values of the page's `context` in all its calls. */
+export const serviceOf = <M>(service: Service<M>, overrides: ReturnType<typeof context> = {}) =>
+  connect(service, remote, () => ({ ...context(), ...overrides }));

@@ -1,10 +1,10 @@
-/** Whose page this is: the account that is open around it, and its person. */
+/** The account that this page was opened for, its person, and what they may do. */
 import { type Account, contextOf, orgTypes, roles } from '../../contract/records.ts';
 import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
 import { peopleOf, readAccounts, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
-/** What the device has stored may be the account of another window by now. */
+/** The shell's account goes first: the stored one may belong to another window by now. */
 export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account);
 
 export const [person] = peopleOf(account, readPeople());
@@ -13,32 +13,32 @@ export const name = [account.firstName, account.lastName].filter(Boolean).join('
 export const isStudent = account.role === roles.student;
 export const isSchool = account.type === orgTypes.school;
 /**
- * Whose page a family has open, which may have several children: "Meera Das, 7 B". In a coaching institute the name alone:
- * there a student can be in several courses, and what is open is about all of them. The class is the newest that the
- * device has heard of: on the first morning of a year a page that stayed open names the next one.
+ * "Meera Das, 7 B": a family with several children sees whose page is open. A coaching institute's student can be in
+ * several courses, so there it is the name alone.
  */
 export function nameAndClass() {
+  // The stored class is the newest: this page may have been open since before the student was promoted.
   const { className, sectionName } = readAccounts().find(({ id }) => id === account.id) ?? account;
   return [name, isSchool && [className, sectionName].filter(Boolean).join(' ')].filter(Boolean).join(', ');
 }
-/** Where somebody works who does so in several branches: the pages of all of them look alike. "North, Hill School". */
+/** "North, Hill School" for staff with several accounts, whose pages look alike. Undefined for everybody else. */
 export const branchOfSeveral = () =>
   !isStudent && readAccounts().filter(({ role }) => role !== roles.student).length > 1
     ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
     : undefined;
 export const isAdmin = account.role === roles.administrator;
-/** Whether the access text has a right; an administrator needs none. */
+/** Whether the person has a right. An administrator has all of them. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 
-const supplied: Record<string, () => string | null> = {};
-/** What a page adds to the context of its calls. */
-export const supply = (values: typeof supplied) => Object.assign(supplied, values);
-/** What the methods' `$` parameters stand for. */
+const added: Record<string, () => string | null> = {};
+/** Adds values to the `context` of all calls of this page. Each function is called again for every call. */
+export const addToContext = (values: typeof added) => Object.assign(added, values);
+/** The values of the parameters that the method tables mark with `$`. */
 export const context = (): Record<string, string | null> => ({
   ...contextOf(account),
   userid: person?.id ?? null,
   xuserid: person?.key ?? null,
   phone: account.phone ?? null,
   name,
-  ...Object.fromEntries(Object.entries(supplied).map(([key, value]) => [key, value()])),
+  ...Object.fromEntries(Object.entries(added).map(([key, value]) => [key, value()])),
 });

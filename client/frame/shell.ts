@@ -1,11 +1,11 @@
-/** The shell around this page. Where a page is opened on its own there is none, and what it tells the shell has no effect. */
+/** The shell's window, which has this page in a frame. A page that is opened on its own has an empty one. */
 import type { Account } from '../../contract/records.ts';
 import type { ShellServices } from '../shell/services.ts';
 
 type ShellWindow = Partial<ShellServices> & { loginCookieString?: string; openAccount?: Account };
 export const shell = (window.parent === window ? {} : window.parent) as ShellWindow;
 
-/** Calls a service of the shell, if there is a shell. */
+/** Calls a service of the shell. Does nothing when the page has no shell. */
 export function tell<Name extends keyof ShellServices>(
   name: Name,
   ...args: ShellServices[Name] extends (...args: infer A) => unknown ? A : never

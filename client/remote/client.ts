@@ -1,4 +1,4 @@
-/** Makes a typed function of each method of a table. Only this file puts arguments into the order of the wire. */
+/** Turns a service's method table into typed functions. Only this file knows in which order arguments are sent. */
 
 import { replyFromWire } from '../../contract/replies.ts';
 import {
@@ -26,7 +26,9 @@ export class Refused extends Error {
   }
 }
 
-/** A call that adds a record names the form or composer in which that was written, so that it is added once. */
+/**
+ * The options of a call that adds a record. `entry` names the form in which the record was written: it is added once.
+ */
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
@@ -37,12 +39,15 @@ type AddingCall<Params extends string, Answer, Adding extends unknown[]> = (
   args: Sent<Params>,
   ...written: Adding
 ) => Promise<Reply<Answer>>;
-/** Where all parameters may be left out, so may the whole record of them. */
+/** When every parameter is optional, the call can be made without arguments. */
 type OtherCall<Params extends string, Answer> =
   {} extends Sent<Params>
     ? (args?: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>
     : (args: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
-/** `Adding`: what calls that add a record take beside their arguments. Tests have no forms, and may leave it out. */
+/**
+ * A function for each method of a service. `Adding` has the further parameters of methods that add a record: their
+ * options are obligatory in the app, and optional in tests, which have no forms.
+ */
 export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
   readonly [Name in keyof Methods]: Methods[Name] extends Method<infer Params, infer Answer, infer Effect>
     ? 'adds' extends Effect
@@ -51,23 +56,29 @@ export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
     : never;
 };
 
-/** For each call that was sent: whether it only reads, and the function that empties the form in which it was written. */
+/**
+ * For each call that was sent: whether it only reads, and the function that empties the form in which it was written.
+ */
 const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
-/** Whether a call only reads: the person can go on without its reply. */
+/** Whether a call only reads, so that the person can go on before it has ended. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
-/** Whether a call saves something: the page waits until it has ended. */
+/** Whether a call saves something, so that the page waits until it has ended. */
 export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
-/** Once a call has saved something: empties the form in which that was written, so that nobody saves it twice. */
+/** Empties the form whose input a call has saved, so that nobody saves it twice. */
 export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.empty?.();
 
-/** Counts the saves that have ended, well or badly, and the days that have begun: what was read before one is old. */
+/**
+ * Grows with every save that has ended, successful or not, and with every new day. Data read before that may be old.
+ */
 let changes = 0;
 export const changesSoFar = () => changes;
 export const countChange = () => {
   changes++;
 };
 
-/** The value of a parameter: from the caller, or from the open account, also where the wire wants a list of one. */
+/**
+ * The value of a parameter, from the caller or from the open account. Some methods take the account's value as a list.
+ */
 function argumentOf({ name, context: isFromAccount, list }: Param, args: Args, ofAccount: AccountValues) {
   if (!isFromAccount) return args[name];
   const value = ofAccount[name];
@@ -76,7 +87,7 @@ function argumentOf({ name, context: isFromAccount, list }: Param, args: Args, o
 type Args = Record<string, unknown>;
 type AccountValues = Record<string, string | null>;
 
-/** `context` answers the values of the open account that travel with each call. */
+/** Makes a function of each method of a service. `context` returns the values of the open account. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
@@ -98,7 +109,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     const empty = options?.rememberSent?.();
     const call = send(method, args, options);
     sentCalls.set(call, { reads: isRepeatable(method), empty });
-    // What goes on in the background changes nothing that is on view.
+    // Silent calls run in the background and change nothing that is on the screen.
     if (!isRepeatable(method) && !options?.silent) call.then(countChange, countChange);
     return call;
   };

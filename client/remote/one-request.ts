@@ -1,18 +1,19 @@
-/** Several calls to one server that travel as one request, each with an end of its own. */
+/** Sends several calls to one server as one request. Each call still has a promise of its own. */
 import type { WireCall } from '../../contract/wire.ts';
 import type { CallOptions, Remote } from './remote.ts';
 
-/** `make` makes them at once, with the remote that it is given. */
-export function inOneRequest<T>({ callAll }: Remote, make: (remote: Remote) => T, options?: CallOptions) {
+/** `startCalls` has to make all its calls through the remote that it gets, and without waiting between them. */
+export function inOneRequest<T>({ callAll }: Remote, startCalls: (remote: Remote) => T, options?: CallOptions) {
   let server = '';
   const calls: WireCall[] = [];
+  // The request is sent after `startCalls` has returned, when all its calls are in the list.
   const replies = Promise.resolve().then(() => callAll(server, calls, options));
-  return make({
+  return startCalls({
     callAll,
     async call(path, service, method, args) {
       server = path;
-      const at = calls.push({ service, method, args }) - 1;
-      return (await replies)[at];
+      const index = calls.push({ service, method, args }) - 1;
+      return (await replies)[index];
     },
   });
 }

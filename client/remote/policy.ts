@@ -1,17 +1,17 @@
-/** How the calls of each kind of page differ. Everything else about a call is the same everywhere. */
+/** How calls to the server differ between the kinds of pages. */
 
 export interface Policy {
   /** The server that answers, from the page's settings. */
   server: 'box_server' | 'account' | 'website';
-  /** Send the server's cookies. */
+  /** Whether the browser sends the server's cookies. */
   credentials: boolean;
-  /** Texts travel as markup that shows them as they are, both ways. */
+  /** Whether texts are sent and received as escaped HTML: "A &amp; B". */
   markup: boolean;
-  /** Without a connection a call is not sent, and the person is told. */
+  /** Whether a call fails at once, with a message, while the server can't be reached. */
   tellsOffline: boolean;
-  /** An equal writing call within two seconds is a second tap, not a second wish. */
+  /** Whether a writing call is refused when the same call was made less than two seconds ago, by a double tap. */
   refusesRepeats: boolean;
-  /** Where the progress bar runs: under the heading, at the top of a page without one, or nowhere. */
+  /** Where the progress bar runs. With "page" it is under the heading, or at the top of a page that has no heading. */
   bar: 'heading' | 'page' | 'none';
   /** Milliseconds after which a call has failed. */
   timeout: number;

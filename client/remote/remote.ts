@@ -1,6 +1,6 @@
 /**
- * Calls to the server. One client for every kind of page; `policy.ts` tells how they differ. Whatever happens to a
- * call, it ends: with its reply, or with a `CallError` that says why.
+ * Sends calls to the server, for every kind of page; `policy.ts` tells how the pages differ. Every call ends, with its
+ * reply or with a `CallError` that says why there is none.
  */
 import { textsThatTravel } from '../../contract/markup.ts';
 import { type Effect, notOpen } from '../../contract/service.ts';
@@ -20,13 +20,13 @@ export class CallError extends Error {
   }
 }
 
-/** Why a call failed, for people. */
+/** The message that people see when a call has failed. */
 export function inWords({ reason, message }: CallError) {
   if (reason === 'timeout') return 'The server did not answer in time. Please try again.';
   return reason === 'broken' ? 'The answer did not arrive. Please try again.' : message;
 }
 
-/** What the window around the page does while calls are open. */
+/** What the shell does for the calls of a page. */
 export interface Surroundings {
   startOperation(top?: boolean): void;
   endOperation(): void;
@@ -35,10 +35,10 @@ export interface Surroundings {
   unsetIgnorePrg(): void;
   showNoInternet(): void;
   hideNoInternet(): void;
-  /** The server does not know the page's account any more: opens it anew, and answers whether it is open. */
+  /** Opens the page's account again when the server has closed it. Returns whether that worked. */
   reopen?(): Promise<boolean> | undefined;
 }
-/** Whether the server can be reached; `check` asks anew. */
+/** Tells whether the server can be reached. `check` asks the server. */
 export interface Connection {
   readonly online: boolean;
   check(): Promise<boolean>;
@@ -46,26 +46,28 @@ export interface Connection {
 export interface CallOptions {
   timeout?: number;
   signal?: AbortSignal;
-  /** Background work: no progress bar, no word about a missing connection. */
+  /** For background work: the call shows no progress bar and doesn't tell when there is no connection. */
   silent?: boolean;
-  /** The page goes away: let the browser finish the request. */
+  /** The browser finishes the request even if the page is closed. */
   keepalive?: boolean;
-  /** The account that it is for, when that is not the page's own. */
+  /** The id of the account that the call is for, when it is not the page's own. */
   account?: string;
-  /** For a call that can do more than its method table says. */
+  /** Replaces the effect that the method table gives, for a call that can do more. */
   effect?: Effect;
-  /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
+  /**
+   * The form's name for the record that it adds. The record is added once, even if its text changes after a lost reply.
+   */
   entry?: string | undefined;
   /**
-   * Called when the call is sent: remembers what was written until then. Answers a function that empties the form once
-   * that is saved, also when the person has left the screen by then.
+   * Called when the call is sent, to remember what the form holds at that moment. Returns a function that empties the
+   * form once that is saved, even if the person has left the screen by then.
    */
   rememberSent?(): () => void;
 }
-/** The calls of one request. */
+/** The calls that one request sends. */
 type Calls = readonly WireCall[];
 interface RequestOptions extends Pick<CallOptions, 'keepalive' | 'account'> {
-  /** By it the server knows a request again that it has answered before. */
+  /** By this key the server recognises a request that is sent again, and saves nothing twice. */
   key?: string | undefined;
 }
 
@@ -77,12 +79,14 @@ function base64(number: number) {
   for (let rest = Math.floor(number); rest > 0; rest = Math.floor(rest / 64)) text += digits[rest % 64];
   return text;
 }
+/** The last part of a request's address: "noticeService.addNotice", or "Multiple.2" for two calls. */
 const nameOf = (calls: Calls) =>
   calls.length > 1 ? `Multiple.${calls.length}` : `${calls[0]!.service}.${calls[0]!.method}`;
 const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
 export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.markup);
+  /** Stands for an argument or a reply that is undefined. */
   const missing = policy.markup ? '' : null;
   let batchId = 0;
   let openingSession: Promise<void> | undefined;
@@ -91,7 +95,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
-  /** One request and its answers. */
+  /** Sends one request and decodes the reply. */
   async function post(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions = {}) {
     const { keepalive = false, account, key } = options;
     const id = batchId++;
@@ -111,7 +115,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       keepalive: keepalive && body.length < 60_000,
     });
     hearTime(response.headers.get('Date'));
-    // The app was opened at an address that is not its own: the server says which is.
+    // The app was opened at an address that the server refuses. The reply tells people which one to use.
     if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
     const type = response.headers.get('Content-Type') ?? '';
@@ -122,17 +126,19 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
     return decodeReply(text, id);
   }
-  /** A call that finds its account closed at the server waits until it is open again. */
+  /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
   async function postOpened(...request: Parameters<typeof post>) {
     let { failed, answers } = await post(...request);
-    const isClosed = [{ error: failed }, ...answers].some(one => 'error' in one && one.error?.name === notOpen);
+    const isClosed = [{ error: failed }, ...answers].some(reply => 'error' in reply && reply.error?.name === notOpen);
     if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(...request));
     if (failed) throw new CallError(failed.message, 'server');
     if (answers.length < request[1].length) throw new CallError('Incomplete reply from server', 'broken');
     return answers.sort((a, b) => a.id - b.id);
   }
 
-  /** The first request of a device asks for the session id; requests beside it wait for the same answer. */
+  /**
+   * Fetches the session id, which a device needs before its first call. Calls that come meanwhile share the request.
+   */
   function openSession(path: string, signal: AbortSignal) {
     openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
       .then(({ answers: [answer] }) => {
@@ -150,7 +156,10 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     surroundings.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
   }
 
-  /** Refuses a second tap: the same call again, with nothing between, while the first is fresh and has not failed. */
+  /**
+   * Notes a writing call. Throws when the service's last one was the same, is less than two seconds old and didn't
+   * fail.
+   */
   function beginWrite(calls: Calls) {
     const { service } = calls[0]!;
     const before = lastWrites.get(service);
@@ -165,17 +174,17 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const { timeout = policy.timeout, signal, silent, keepalive, account, entry, effect = 'does' } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
-    let ended: Reason | undefined;
-    const end = (reason: Reason) => () => {
-      ended ??= reason;
+    /** Why the request was aborted, if it was. */
+    let abortReason: Reason | undefined;
+    const abortFor = (reason: Reason) => () => {
+      abortReason ??= reason;
       abort.abort();
     };
-    const deadline = timeout ? setTimeout(end('timeout'), timeout) : undefined;
-    const cancel = end('cancelled');
-    const unload = end('cancelled');
+    const deadline = timeout ? setTimeout(abortFor('timeout'), timeout) : undefined;
+    const cancel = abortFor('cancelled');
     if (signal?.aborted) cancel();
     signal?.addEventListener('abort', cancel);
-    if (!keepalive) window.addEventListener('pagehide', unload);
+    if (!keepalive) window.addEventListener('pagehide', cancel);
 
     let begun: ReturnType<typeof beginWrite> | undefined;
     try {
@@ -187,7 +196,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, abort.signal);
       let pending: Pending | undefined;
-      // What is only ensured is done each time.
+      // A call with the effect "ensures" has no key, because it has to run each time, also when it is sent again.
       if (begun && effect !== 'ensures') {
         const words = `${location.search} ${begun.words}`;
         pending = { words, address: nameOf(calls), entry: effect === 'adds' ? entry : undefined };
@@ -200,7 +209,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     } catch (thrown) {
       if (begun && lastWrites.get(begun.service) === begun) lastWrites.delete(begun.service);
       let error = thrown as CallError;
-      if (ended) error = new CallError('Timeout', ended);
+      if (abortReason) error = new CallError('Timeout', abortReason);
       else if (!(thrown instanceof CallError)) {
         const reached = await connection.check();
         error = new CallError('Incomplete reply from server', reached ? 'broken' : 'offline');
@@ -211,11 +220,11 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     } finally {
       clearTimeout(deadline);
       signal?.removeEventListener('abort', cancel);
-      window.removeEventListener('pagehide', unload);
+      window.removeEventListener('pagehide', cancel);
     }
   }
 
-  /** Calls methods of one server in one request. Each reply is a promise of its own. */
+  /** Sends several calls in one request. Returns a promise for each reply. */
   async function callAll(path: string, calls: Calls, options: CallOptions = {}) {
     const written = calls.map(call => ({ ...call, args: call.args.map(arg => texts.write(arg ?? missing)) }));
     const answers = await send(path, written, options);
@@ -226,7 +235,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   }
   return {
     callAll,
-    /** Calls a method with its arguments in their order. */
+    /** Calls one method. `args` has the order that the server expects. */
     async call(path: string, service: string, method: string, args: readonly unknown[], options?: CallOptions) {
       const [reply] = await callAll(path, [{ service, method, args }], options);
       return reply;

@@ -14,18 +14,19 @@ Object.assign(globalThis, {
 test('a call without an answer keeps its key, and so does what a form adds, whatever its words are by then', () => {
   const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
   const corrected = { ...call, words: 'Fair on Monday' };
-  const entryIn = (key: string) => key.split('.')[0];
+  /** A call's key begins with the key of its entry. */
+  const entryKeyIn = (key: string) => key.split('.')[0];
   const key = keyFor(call);
   assert.equal(keyFor(call), key);
   assert.notEqual(keyFor(corrected), key);
-  assert.equal(entryIn(keyFor(corrected)), entryIn(key));
+  assert.equal(entryKeyIn(keyFor(corrected)), entryKeyIn(key));
   forgetEntry(call.entry);
-  assert.notEqual(entryIn(keyFor({ ...call, words: 'Another fair' })), entryIn(key), 'it was given up');
-  assert.equal(keyFor(call), key, 'the same words are the same wish');
-  const kept = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
-  const asBefore = kept.map(([name, { key, time }]) => [name, [key, time]]);
-  stored.set('unanswered', JSON.stringify(Object.fromEntries(asBefore)));
-  assert.equal(keyFor(call), key, 'also as earlier versions kept its key');
+  assert.notEqual(entryKeyIn(keyFor({ ...call, words: 'Another fair' })), entryKeyIn(key), 'a new entry, a new key');
+  assert.equal(keyFor(call), key, 'the same words have the same key');
+  const storedKeys = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
+  const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time }]) => [hash, [key, time]]);
+  stored.set('unanswered', JSON.stringify(Object.fromEntries(asOldVersionsStoredThem)));
+  assert.equal(keyFor(call), key, 'a key that an old version has stored is still used');
   answered(call);
   assert.notEqual(keyFor(call), key);
 });

@@ -1,93 +1,104 @@
 /**
- * Keys of writing calls that had no answer yet. The same call gets the same key until the server has answered, also after
- * the page was closed: so the server saves once what a person sends twice because the first reply was lost. What a form
- * adds has one key for as long as the form holds it, whatever its words: so a corrected second try adds nothing either.
+ * Stores the keys of calls that the server has not answered. When a reply was lost and the person sends the same call
+ * again, even after closing the page, the call gets the same key: so the server knows that it has saved this already.
+ *
+ * A record that a form adds has a key of its own, the entry's key. It stays the same when the person corrects the text
+ * before sending it again.
  */
 import { storage } from '../device/storage.ts';
 
-const place = 'unanswered';
+const storageKey = 'unanswered';
 const minute = 60_000;
 
-/** The key of a call without an answer, and since when it has been used. */
-interface Held {
+interface StoredKey {
   key: string;
+  /** When the key was made. */
   time: number;
-  /** The form's name for the record that it adds, where the key belongs to that and not to the words. */
+  /** The form's name for the record that it adds, if this is an entry's key. */
   entry?: string | undefined;
 }
-type Keys = Record<string, Held>;
-/** What versions until 1.9 left on the device. */
-type Former = [key: string, time: number, entry?: string];
-const fromBefore = (held: Held | Former): Held =>
-  Array.isArray(held) ? { key: held[0], time: held[1], entry: held[2] } : held;
+/** The stored keys, by the hash of the call or of the entry. */
+type Keys = Record<string, StoredKey>;
+/** Versions until 1.9 have stored a key as a list. */
+type StoredByOldVersion = [key: string, time: number, entry?: string];
+const toStoredKey = (stored: StoredKey | StoredByOldVersion): StoredKey =>
+  Array.isArray(stored) ? { key: stored[0], time: stored[1], entry: stored[2] } : stored;
 
-/** The same words later are meant anew. An entry is the same as long as the server remembers its replies. */
-const memoryOf = ({ entry }: Held) => (entry ? 12 * 60 : 30) * minute;
+/**
+ * An entry's key lasts for 12 hours, as long as the server stores its replies. Other keys last for half an hour,
+ * because the same call later is meant to save something new.
+ */
+const lifetimeOf = ({ entry }: StoredKey) => (entry ? 12 * 60 : 30) * minute;
 
-/** Names a call without keeping what was written. */
-function nameOf(call: string) {
+/** The device stores this hash of a call, and not what people have written. */
+function hashOf(text: string) {
   let a = 0xdeadbeef;
   let b = 0x41c6ce57;
-  for (let at = 0; at < call.length; at++) {
-    const sign = call.charCodeAt(at);
-    a = Math.imul(a ^ sign, 2654435761);
-    b = Math.imul(b ^ sign, 1597334677);
+  for (let index = 0; index < text.length; index++) {
+    const letter = text.charCodeAt(index);
+    a = Math.imul(a ^ letter, 2654435761);
+    b = Math.imul(b ^ letter, 1597334677);
   }
   return `${(a >>> 0).toString(36)}${(b >>> 0).toString(36)}`;
 }
 
-function change(work: (keys: Keys) => void) {
+/** Reads the keys that are still valid, lets `change` alter them, and stores them again. */
+function changeKeys(change: (keys: Keys) => void) {
   const keys: Keys = {};
-  for (const [name, stored] of Object.entries(storage.read<Record<string, Held | Former>>(place) ?? {})) {
-    const held = fromBefore(stored);
-    if (held.time > Date.now() - memoryOf(held)) keys[name] = held;
+  const storedKeys = storage.read<Record<string, StoredKey | StoredByOldVersion>>(storageKey) ?? {};
+  for (const [hash, value] of Object.entries(storedKeys)) {
+    const stored = toStoredKey(value);
+    if (stored.time > Date.now() - lifetimeOf(stored)) keys[hash] = stored;
   }
-  work(keys);
+  change(keys);
   try {
-    if (Object.keys(keys).length) storage.write(place, keys);
-    else storage.remove(place);
+    if (Object.keys(keys).length) storage.write(storageKey, keys);
+    else storage.remove(storageKey);
   } catch {
-    // A full device: the call goes out all the same.
+    // A device without space can't store the keys, but the call is sent all the same.
   }
 }
 
-/** A call on its way: its address is the service and the method, as "noticeService.addNotice". */
+/** A call that the server has not answered yet. */
 export interface Pending {
+  /** The calls of the request with all their arguments, as JSON. */
   words: string;
+  /** "noticeService.addNotice" */
   address: string;
   /** The form's name for the record that it adds. */
   entry?: string | undefined;
 }
-const entryNameOf = ({ address, entry }: Pending) => (entry ? nameOf(`${address} ${entry}`) : undefined);
-const newKey = (): Held => ({ key: crypto.randomUUID(), time: Date.now() });
+const hashOfEntry = ({ address, entry }: Pending) => (entry ? hashOf(`${address} ${entry}`) : undefined);
+const newKey = (): StoredKey => ({ key: crypto.randomUUID(), time: Date.now() });
 
+/** The key to send with a call: the stored one if the same call had no answer, else a new one. */
 export function keyFor(call: Pending): string {
-  const byWords = nameOf(call.words);
-  const byEntry = entryNameOf(call);
+  const callHash = hashOf(call.words);
+  const entryHash = hashOfEntry(call);
   let key = '';
-  change(keys => {
-    if (byEntry && !keys[byWords]) {
-      const ofEntry = { ...(keys[byEntry] ?? newKey()), entry: call.entry };
-      keys[byEntry] = ofEntry;
-      // The server sees by its beginning that other words are the same entry.
-      keys[byWords] = { ...newKey(), key: `${ofEntry.key}.${byWords}` };
+  changeKeys(keys => {
+    if (entryHash && !keys[callHash]) {
+      const entryKey = { ...(keys[entryHash] ?? newKey()), entry: call.entry };
+      keys[entryHash] = entryKey;
+      // The call's key begins with the entry's key: so the server recognises the entry when its text was corrected.
+      keys[callHash] = { ...newKey(), key: `${entryKey.key}.${callHash}` };
     }
-    keys[byWords] ??= newKey();
-    key = keys[byWords].key;
+    keys[callHash] ??= newKey();
+    key = keys[callHash].key;
   });
   return key;
 }
-/** The person gave up what a form held: what is written there next is something else. */
+/** Has to be called when the person discards a form's input: the form's next entry then counts as a new one. */
 export const forgetEntry = (entry: string) =>
-  change(keys => {
-    for (const [name, held] of Object.entries(keys)) {
-      if (held.entry === entry) delete keys[name];
+  changeKeys(keys => {
+    for (const [hash, stored] of Object.entries(keys)) {
+      if (stored.entry === entry) delete keys[hash];
     }
   });
 
-/** The server has answered. */
+/** Has to be called when the server has answered a call: the same call then counts as a new one. */
 export const answered = (call: Pending) =>
-  change(keys => {
-    delete keys[nameOf(call.words)];
-    delete keys[entryNameOf(call) ?? ''];
+  changeKeys(keys => {
+    delete keys[hashOf(call.words)];
+    delete keys[hashOfEntry(call) ?? ''];
   });

@@ -1,4 +1,4 @@
-/** The portal and the workbench have no shell around them: what the kit's screens ask of one, they find here. */
+/** Takes the shell's place in the portal and the workbench, which run without one but use the same screens. */
 import { createConnection } from '../device/connection.ts';
 import { openFile } from '../device/open-file.ts';
 import { shell } from '../frame/shell.ts';
@@ -8,7 +8,7 @@ import * as chrome from './chrome.ts';
 export const connection = createConnection(window.OVConfig.account);
 Object.assign(shell, { ...chrome, openFile, connection });
 
-/** Messages and progress, over whatever the page shows. */
+/** Draws messages and the progress bar over the page. */
 export function showChrome() {
   const above = document.createElement('div');
   above.id = 'above';

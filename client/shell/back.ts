@@ -1,4 +1,4 @@
-/** The back key: what is on top gets it, and on the account list it asks whether to leave. */
+/** The back key closes whatever is on top. On the account list it asks whether to exit the app. */
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { drawn } from '../kit/draw.ts';
@@ -13,7 +13,7 @@ import { stopLoading } from './worksheets.ts';
 
 const burstMs = 300;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Who presses several times in a hurry goes back once. */
+/** Several quick presses of the back key count as one. */
 export function onBackKey() {
   clearTimeout(timer);
   timer = setTimeout(routeBack, burstMs);
@@ -21,18 +21,18 @@ export function onBackKey() {
 
 function routeBack() {
   if (isCoverHeld() || view.leaving) return;
-  // Each of these closes what it is called by, and answers whether there was something to close.
+  // Each of these functions returns whether it had something to close.
   if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
   if (view.inModules && menu.active) return closeInModule();
   if (view.askExit) return closeExitQuestion();
-  // Nobody leaves the last step of a sign-in: the number has no PIN yet.
+  // The last step of a sign-in, choosing a PIN, can't be left: the number would have none.
   if (goBack() || view.screen === 'newPin') return;
   view.askExit = true;
   void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
 }
 function closeInModule() {
   const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
-  // A frame whose page has not come has nothing to close.
+  // A page that has not loaded yet has no queue and nothing to close: back leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });
   else routeSwitch();
 }

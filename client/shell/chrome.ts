@@ -1,4 +1,4 @@
-/** Busy states and messages of the whole app: toast, no-internet bar, progress bar, cover. Frames use them too. */
+/** Messages, the no-internet bar, the progress bar and the cover of the whole app. The modules' pages use them too. */
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { store, wait } from '../kit/draw.ts';
@@ -6,56 +6,67 @@ import { icon } from '../kit/icons.ts';
 import { noteViewChange } from '../kit/taps.ts';
 
 const slideMs = 200;
-/** How long a message stays: what went wrong takes longer to read. */
+/** How long a message stays on view. An error takes longer to read. */
 const messageMs = { good: 1500, note: 1500, bad: 4000 };
 
 type Kind = 'good' | 'note' | 'bad';
 const messageIcons = { good: 'check', note: 'info', bad: 'alert' } as const;
 
-/** On a narrower title nobody could read a message. */
-const narrowestTitle = 140;
-/** Messages lie over the title, the one thing of a screen that nobody taps; controls are all around it. */
-function titlePlace() {
+/** Pixels. A message over a narrower title could not be read. */
+const minTitleWidth = 140;
+/**
+ * The inline style that puts a message over the open screen's title, because nobody taps a title. Empty when the screen
+ * has no title, or a narrow one.
+ */
+function positionOverTitle() {
   const frame =
-    // At a desk a second page stands beside the open one: whoever works in that looks there.
+    // The web edition shows a second page beside the open one. Messages appear there while somebody works in it.
     (WEB && document.activeElement?.closest<HTMLIFrameElement>('#frames.open .beside iframe')) ||
     document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
   const title = screen?.querySelector('.heading h1');
   const box = title?.getBoundingClientRect();
   const around = frame?.getBoundingClientRect();
-  if (!screen || !box || box.width < narrowestTitle) return '';
-  // A new screen is still sliding in: its title counts where it comes to rest.
-  const rest = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
-  const left = box.left - screen.getBoundingClientRect().left + rest;
+  if (!screen || !box || box.width < minTitleWidth) return '';
+  // A new screen may still be sliding in, so the title's position is computed for the end of that movement.
+  const finalScreenLeft = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
+  const left = box.left - screen.getBoundingClientRect().left + finalScreenLeft;
   return `left:${left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
 }
 
 const state = store({
-  /** Where messages lie; under the heading when there is no title, or no room on it. */
+  /** The inline style of messages, see `positionOverTitle`. When it is empty, messages lie under the heading. */
   place: '',
   message: '',
   kind: 'bad' as Kind,
+  /** Whether the message is on view. */
   messageDown: false,
+  /** Whether "No internet connection." is on view. */
   offlineDown: false,
   bar: 'idle' as 'idle' | 'running' | 'ending',
+  /** Percent of the window's width. */
   barWidth: 0,
+  /** The progress bar runs at the top of the window, not under the heading. */
   barOnTop: false,
+  /** The name of the cover that hides the window, empty when there is none. */
   cover: '',
 });
 
 interface Message {
   text: string;
   kind: Kind;
+  /** When `showError` was called, by `performance.now()`. */
   asked: number;
 }
+/** Messages that wait for their turn. */
 let messages: Message[] = [];
-/** The one on view. */
+/** The message that is on view. */
 let showing: Message | undefined;
-/** The message on view was shown a second time: it stays for another while. */
+/** True when `showError` was called again with the message on view: then it stays for its full time once more. */
 let isAskedAgain = false;
+/** Takes the message on view away before its time is over. */
 let endMessage = () => {};
-/** What was told just before another screen opened is about that screen. */
+/** A message of the last half second belongs to the screen that is just opening, so it is not old. */
 const isOld = ({ asked }: Message) => performance.now() - asked > 500;
 function dropMessages(which: (message: Message) => boolean) {
   messages = messages.filter(message => !which(message));
@@ -63,20 +74,20 @@ function dropMessages(which: (message: Message) => boolean) {
   isAskedAgain = false;
   endMessage();
 }
-/** To be called when another screen comes on view: what went wrong on the last one is over. */
+/** Has to be called whenever another screen opens: removes the errors of the screen before. */
 export function leaveScreen() {
   noteViewChange();
   dropMessages(message => message.kind === 'bad' && isOld(message));
-  // The new screen's title is drawn by then.
+  // The message moves to the new screen's title, which is drawn after some milliseconds.
   if (showing) {
     setTimeout(() => {
-      state.place = titlePlace();
+      state.place = positionOverTitle();
     }, 50);
   }
 }
 /**
- * Shows a message, in place of older ones: people wait for what their last tap did. Messages that come together are shown
- * one after the other.
+ * Shows a message of any kind, not only errors. It replaces messages that are older than half a second; newer ones are
+ * shown one after the other.
  */
 export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
@@ -95,7 +106,7 @@ export function showError(text: unknown, kind: unknown = 'bad') {
 async function showMessages() {
   for (let message = messages.shift(); message; message = messages.shift()) {
     showing = message;
-    state.place = titlePlace();
+    state.place = positionOverTitle();
     state.message = message.text;
     state.kind = message.kind;
     state.messageDown = true;
@@ -118,7 +129,7 @@ async function showMessages() {
 let offlineTimer: ReturnType<typeof setTimeout> | undefined;
 export function showNoInternet() {
   if (offlineTimer) return;
-  state.place = titlePlace();
+  state.place = positionOverTitle();
   state.offlineDown = true;
   offlineTimer = setTimeout(() => {
     state.offlineDown = false;
@@ -150,7 +161,7 @@ export function endOperation() {
 
 let ignorePrg = false;
 export const getIgnorePrg = () => ignorePrg;
-/** The next call, of whichever page, runs without the progress bar. */
+/** Lets the next call to the server run without the progress bar, whichever page makes it. */
 export const setIgnorePrg = () => {
   ignorePrg = true;
 };
@@ -158,7 +169,8 @@ export const unsetIgnorePrg = () => {
   ignorePrg = false;
 };
 
-const statusBar: Record<string, string> = {
+/** The phone's status-bar colour for each name that `switchCover` takes. */
+const statusBarColours: Record<string, string> = {
   lyceovane: '#180052',
   tandrel: '#dcdcdc',
   blueD: '#10428b',
@@ -169,27 +181,31 @@ const statusBar: Record<string, string> = {
 };
 const coverColours = '80ad38 63b9c0 60c4d8 6ebedb 320031 162b42 5dc2d7 48c5cc 6b1bca 080301 df951d'.split(' ');
 let coverHeld = false;
-/** While an account opens, its cover can't be changed by the pages that load. */
+/** Keeps the cover while an account opens: the pages that load could take it away too early. */
 export const holdCover = (hold: boolean) => {
   coverHeld = hold;
 };
 export const isCoverHeld = () => coverHeld;
-/** Sets the cover of the whole window and the colour of the status bar; any other word takes the cover away. */
+/**
+ * Colours the status bar, and covers the whole window for "ov", "lyceovane", "tandrel" and "tandrel-#5dc2d7". Any other
+ * name takes the cover away.
+ */
 export function switchCover(type = '') {
   if (coverHeld) return;
-  // The cover of a worksheet names its colour, as "tandrel-#5dc2d7".
   const namesColour = type.includes('tandrel') && type.includes('-');
   const colour = namesColour ? type.slice(type.indexOf('-') + 1) : type;
   if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
   else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
-  device.setStatusBar(['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBar[colour] ?? colour));
+  device.setStatusBar(
+    ['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour),
+  );
 }
-/** A sun over hills */
+/** The background of the worksheets' cover: a sun over hills. */
 const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),
   radial-gradient(110% 30% at 10% 104%, #cfe8c4 99%, #0000), radial-gradient(120% 38% at 95% 106%, #e0f1d8 99%, #0000), #f9fcf6`;
-function coverGround(cover: string) {
+function coverBackground(cover: string) {
   if (cover === 'ov') return 'var(--edition)';
-  if (cover === 'lyceovane') return statusBar.lyceovane;
+  if (cover === 'lyceovane') return statusBarColours.lyceovane;
   if (cover === 'tandrel') return meadow;
   const colour = cover.slice('tandrel_'.length);
   return coverColours.includes(colour) ? `#${colour}` : 'transparent';
@@ -206,7 +222,7 @@ export const chrome = () => html`
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover
-      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}" style="background:${coverGround(state.cover)}">
+      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}" style="background:${coverBackground(state.cover)}">
           <div class="spinner" role="img" aria-label="Loading"></div></div>`
       : ''
   }`;

@@ -1,6 +1,6 @@
 /**
- * The shell alone holds the local database. Frames put jobs on `sqlQueue` and get their answers on their own
- * `callQueue`; our own modules call `runSql` and await it. Both run in the order in which they were asked for.
+ * Runs the SQL of all pages on the local database, in the order in which they ask. The app's own modules await
+ * `runSql`. Separately installed pages put jobs on `sqlQueue`, and get the answers on their own `callQueue`.
  */
 import { createDatabase, type DatabaseError, type Outcomes, type Statement, type Value } from '../device/database.ts';
 import { installed } from '../device/installed.ts';
@@ -9,7 +9,7 @@ import { showError } from './chrome.ts';
 import { openBrowser } from './outside.ts';
 import { view } from './screens.ts';
 
-/** True while another window has the database: this one waits under a cover. */
+/** `elsewhere` is true while another window has the database. */
 export const ownership = store({ elsewhere: false });
 const database = createDatabase(WEB ? 'database.js?memory' : 'database.js', () => {
   ownership.elsewhere = true;
@@ -19,28 +19,27 @@ export function openDatabase() {
   database.open();
 }
 
-/** A write that fails leaves the app for the page that mends the database. */
+/** Opens the page that offers to repair the database. */
 async function openErrorPage(error: DatabaseError, module: string) {
-  // The browser has cleared the app's folders away, the database with them. There is no error page to open either: this
-  // one came from the service worker's memory.
+  // When the browser has deleted the app's files, the error page is gone too, and the app has to be installed again.
   if (!(await installed())) return location.replace('/?install');
   const parameters = { err: error.message, query: error.statement, module };
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   location.replace(`overr?${query.join('&')}`);
 }
-function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
+function handleFailure(error: DatabaseError, isWrite: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
-  // Log Out has taken the tables away, and a page that is being closed wrote once more.
+  // During a Log Out a closing page may still write to tables that are deleted already. Nobody misses that.
   if (view.leaving) return;
-  // The web edition's database lies in memory: there is nothing to mend.
-  if (wrote && !WEB) void openErrorPage(error, module);
+  // The web edition keeps its database in memory, where nothing can be repaired.
+  if (isWrite && !WEB) void openErrorPage(error, module);
   else showError('Saved data could not be read.');
 }
 
-/** The statements that made the tables of the open pages, by their text. */
+/** Every `create table` and `create index` statement that has run, by its SQL. */
 const creatingStatements = new Map<string, Statement>();
 const createsTable = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
-/** Log Out or Clean Up in another window takes the tables of pages that are open here: then they are made again. */
+/** A Log Out or Clean Up in another window deletes the tables of this window's pages. Then they are created again. */
 async function runWithTables(statements: readonly Statement[]) {
   try {
     const outcomes = await database.run(statements);
@@ -54,7 +53,7 @@ async function runWithTables(statements: readonly Statement[]) {
     return database.run(statements);
   }
 }
-/** Whether the person knows that nothing outlives this window. In the web edition that is always so, and no news. */
+/** Whether the person was told that nothing can be stored. The web edition never stores its database: no news there. */
 let isToldUnstored = WEB;
 async function run(statements: readonly Statement[]) {
   const outcomes = await runWithTables(statements);
@@ -64,21 +63,22 @@ async function run(statements: readonly Statement[]) {
   return outcomes;
 }
 
-const writes = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
+const isWrite = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
 
 export async function runSql(statements: readonly Statement[], module = ''): Promise<Outcomes> {
-  drain();
+  // Jobs that were queued before this call run before it.
+  runQueuedJobs();
   try {
     return await run(statements);
   } catch (thrown) {
-    handleFailure(thrown as DatabaseError, statements.some(writes), module);
+    handleFailure(thrown as DatabaseError, statements.some(isWrite), module);
     throw thrown;
   }
 }
-/** For the shell's own tables, which nobody waits for. */
+/** Runs statements for which nobody waits. `runSql` has already told of a failure. */
 export const runOwn = (statements: readonly Statement[]) => runSql(statements).then(undefined, () => {});
 
-/** A job as frames write it. */
+/** A job on `sqlQueue`. Separately installed pages write these fields, so their names stay. */
 export interface SqlJob {
   module: string;
   code: 'select' | 'update' | 'batch' | 'url';
@@ -87,12 +87,13 @@ export interface SqlJob {
   success?: string | null;
   param?: unknown[];
 }
+/** Asks a page to call one of its functions: `success` is the function's name, `param` its arguments. */
 export interface CallRecord {
   success: string;
   param: unknown[];
 }
 
-/** A list whose reader is woken by `push`. */
+/** An array that calls `wake` after every `push`. */
 export function mailbox<T>(wake: () => void): T[] {
   const list: T[] = [];
   list.push = (...items) => {
@@ -103,32 +104,32 @@ export function mailbox<T>(wake: () => void): T[] {
   return list;
 }
 
-export const sqlQueue = mailbox<SqlJob>(() => queueMicrotask(drain));
-function drain() {
-  for (let job = sqlQueue.shift(); job; job = sqlQueue.shift()) void serve(job);
+export const sqlQueue = mailbox<SqlJob>(() => queueMicrotask(runQueuedJobs));
+function runQueuedJobs() {
+  for (let job = sqlQueue.shift(); job; job = sqlQueue.shift()) void runJob(job);
 }
 
-function asValue(value: unknown): Value {
+function toSqlValue(value: unknown): Value {
   if (value == null) return null;
   if (typeof value === 'boolean') return Number(value);
   return typeof value === 'number' ? value : String(value);
 }
 
-/** The statement of a job, with the values for its places; nothing when its code is none that we know. */
+/** The statement of a job with its values. Undefined when the job's code is unknown. */
 function statementOf({ code, query, obj = [] }: SqlJob): Statement | undefined {
   const sql = String(query);
-  if (code === 'select' || code === 'update') return { sql, values: Array.from(obj, asValue) };
+  if (code === 'select' || code === 'update') return { sql, values: Array.from(obj, toSqlValue) };
   if (code !== 'batch') return undefined;
-  // The rows of a batch end at the first that is missing.
+  // A missing row ends the batch.
   const end = obj.findIndex(row => row == null);
   const rows = end < 0 ? obj : obj.slice(0, end);
-  return { sql, each: rows.map(row => Array.from(row as unknown[], asValue)) };
+  return { sql, each: rows.map(row => Array.from(row as unknown[], toSqlValue)) };
 }
 
-async function serve(job: SqlJob) {
+async function runJob(job: SqlJob) {
   const { module, code, query, success, param = [] } = job;
   if (code === 'url') return openBrowser(query);
-  // The answer belongs to the page that asked, not to one that its frame shows later.
+  // The page's queue is looked up before the job runs: afterwards the frame may show another page.
   const frame = document.getElementById(module) as HTMLIFrameElement | null;
   const page = frame?.contentWindow as (Window & { callQueue?: CallRecord[]; hideAppCover?: () => void }) | null;
   const answers = page?.callQueue;
@@ -138,7 +139,9 @@ async function serve(job: SqlJob) {
     const [outcome] = await run([statement]);
     if (!success || !outcome || !answers) return;
     const { rows, count, insertId } = outcome;
-    const result = { select: Object.assign(rows, { item: (at: number) => rows[at] }), update: insertId, batch: count };
+    // Separately installed pages read the rows as `rows.item(0)`.
+    const rowsWithItem = Object.assign(rows, { item: (index: number) => rows[index] });
+    const result = { select: rowsWithItem, update: insertId, batch: count };
     param.push(result[code]);
     answers.push({ success, param });
   } catch (thrown) {

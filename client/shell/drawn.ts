@@ -1,30 +1,33 @@
 /**
- * The account list as it was drawn at the last start: the next one shows it at once, before the shell's script has come.
- * A tap in that moment counts.
+ * Stores the HTML of the account list, so that the next start can show the list before the shell's script has loaded. A
+ * tap on the stored list is repeated on the real one.
  */
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 
 const key = 'drawn';
-interface Drawn {
+interface StoredList {
+  /** The number that was signed in. */
   number: string;
+  /** HTML. */
   list: string;
-  /** The edition's colour, as the settings put it on the page. */
+  /** The inline style of the page's root element, which has the edition's colour. */
   look: string;
 }
 
 export function keepDrawn(home: HTMLElement) {
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
   const look = document.documentElement.style.cssText;
-  storage.write(key, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies Drawn);
+  storage.write(key, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
 }
 
+/** Returns whether a list was stored for the number that is signed in. */
 export function showDrawn(home: HTMLElement) {
-  const last = storage.read<Drawn>(key);
+  const last = storage.read<StoredList>(key);
   if (!last?.number || last.number !== storage.get(keys.signedInNumber)) return false;
   document.documentElement.style.cssText = last.look;
   home.innerHTML = last.list;
-  // The listener is on the list and not on its place, so it goes with the list.
+  // This listener is on the list itself, so it disappears when the real list replaces it.
   home.firstElementChild?.addEventListener('click', ({ target }) => {
     for (const button of buttons(home)) button.toggleAttribute('data-tapped', button.contains(target as Node));
   });
@@ -33,17 +36,17 @@ export function showDrawn(home: HTMLElement) {
 const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
 const labelOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
-/** Draws the real list where the kept one stood, and taps there what was tapped meanwhile. */
+/** Draws the real list in place of the stored one, and clicks the button that was tapped on the stored list. */
 export function replaceDrawn(home: HTMLElement, draw: () => void) {
-  // A finger is down: a button that went now would never be clicked.
+  // While a finger is on a button the list has to stay: the click would be lost with the button.
   if (home.querySelector(':active')) {
     setTimeout(replaceDrawn, 20, home, draw);
     return;
   }
   const shown = buttons(home);
-  const at = shown.findIndex(button => button.hasAttribute('data-tapped'));
+  const tappedIndex = shown.findIndex(button => button.hasAttribute('data-tapped'));
   home.replaceChildren();
   draw();
-  const tapped = buttons(home)[at];
-  if (tapped && labelOf(tapped) === labelOf(shown[at])) tapped.click();
+  const tapped = buttons(home)[tappedIndex];
+  if (tapped && labelOf(tapped) === labelOf(shown[tappedIndex])) tapped.click();
 }

@@ -1,4 +1,7 @@
-/** Where the app goes when the local database could not be written: restart, and from the third time a day clean up. */
+/**
+ * The page that opens after a failed write to the local database. It offers to restart the app, and from the third
+ * failure of a day on a Clean Up, which deletes the modules' tables.
+ */
 import './shell.css';
 import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
@@ -15,10 +18,10 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-/** How often the database has failed today, this time included. */
 const earlier = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
-const count = earlier?.dt === dayHere() ? earlier.cnt + 1 : 1;
-storage.write(keys.databaseFailures, { dt: dayHere(), cnt: count });
+/** How often the database has failed today, this time included. */
+const failuresToday = earlier?.dt === dayHere() ? earlier.cnt + 1 : 1;
+storage.write(keys.databaseFailures, { dt: dayHere(), cnt: failuresToday });
 
 const state = store({ cleaning: false, problem: '' });
 const restart = () => location.replace('login');
@@ -36,14 +39,17 @@ async function cleanUp() {
   }
 }
 
+/** What the page says after the first, the second and every later failure of a day. */
 const texts = [
   'Oops! Something went wrong. Restarting app should fix this.',
   'Sorry for the inconvenience.\nLets troubleshoot the issue.',
   'We found some issue with the local app data. CleanUp will fix this.',
 ];
-const button = () => {
-  if (count < 3 || state.problem)
-    return html`<button class="main" @click=${restart}>${count === 2 ? 'Troubleshoot' : 'Restart App'}</button>`;
+const restartOrCleanUp = () => {
+  if (failuresToday < 3 || state.problem) {
+    const label = failuresToday === 2 ? 'Troubleshoot' : 'Restart App';
+    return html`<button class="main" @click=${restart}>${label}</button>`;
+  }
   return html`<button class="main" ?disabled=${state.cleaning} @click=${cleanUp}>
     ${state.cleaning ? 'Processing' : 'Clean Up'}</button>`;
 };
@@ -55,16 +61,16 @@ mount(
       <header class="heading"><span class="side"></span><h1>Something Went Wrong</h1></header>
       <div class="scroll broken">
         <svg viewBox="0 0 120 90" aria-hidden="true"><ellipse cx="60" cy="22" rx="38" ry="12" /><path d="M22 22v46c0 7 17 12 38 12s38-5 38-12V22M22 45c0 7 17 12 38 12s38-5 38-12M62 30l-8 12 12 8-9 13" /></svg>
-        <p>${texts[Math.min(count, 3) - 1]}</p>
+        <p>${texts[Math.min(failuresToday, 3) - 1]}</p>
         ${state.problem ? html`<p role="alert">SQL Update ERROR: ${state.problem}</p>` : ''}
-        ${button()}
+        ${restartOrCleanUp()}
       </div>
     </section>${chrome.chrome()}`,
 );
 
 const parameters = new URLSearchParams(location.search);
 const { account, box_server: server = account } = window.OVConfig;
-// Statements travel as they are: this service takes no markup.
+// The shell's policy sends texts as they are. With a module's policy the failed statement would arrive as HTML.
 const remote = createRemote(server, { ...policies.shell, timeout: 10_000 }, chrome, createConnection(server));
 const { model, platform, version } = device.info;
 connect(appLoginService, remote)
@@ -78,5 +84,5 @@ connect(appLoginService, remote)
     platform,
     version,
   })
-  // The way out is on the screen whether or not the report arrives.
+  // A lost report is ignored: the person can restart the app all the same.
   .catch(() => {});

@@ -1,4 +1,4 @@
-/** The first script of the app: what can be shown is shown before the shell's own script is fetched and compiled. */
+/** The app's first script: shows the stored account list, then loads the shell's large script. */
 import { showDrawn } from './drawn.ts';
 
 let isStarted = false;
@@ -8,13 +8,13 @@ function startShell() {
   for (const name of ['config', 'properties', 'personal', 'login']) {
     const script = document.createElement('script');
     script.src = `${name}.js`;
-    // The shell needs the settings, which stand in the first three: the scripts run in this order.
+    // Makes the scripts run in this order: "login", the shell, needs the settings of the first three.
     script.async = false;
     document.head.append(script);
   }
 }
 
-/** The browser takes some 15 ms to open the fonts of a screen: it can do so while the script is on its way. */
+/** Draws a hidden text in each font: opening the fonts takes some 15 ms, which pass while the scripts load. */
 function openFonts() {
   const sample = document.createElement('div');
   sample.style.cssText = 'position:absolute;visibility:hidden';
@@ -24,15 +24,15 @@ function openFonts() {
     line.textContent = 'a';
   }
   document.body.append(sample);
-  // Asking for a size is what makes the browser lay it out.
+  // Reading a size makes the browser lay the text out now.
   void sample.offsetHeight;
   sample.remove();
 }
 
 if (showDrawn(document.getElementById('home')!)) {
-  // Not before the list is on the screen: the scripts would keep the processor from drawing it.
+  // The shell starts after the list was painted: its scripts would delay that.
   new PerformanceObserver(startShell).observe({ type: 'paint', buffered: true });
-  // A hidden window paints nothing.
+  // A hidden window never paints, so there a timer starts the shell.
   setTimeout(startShell, 200);
 } else {
   startShell();

@@ -1,4 +1,4 @@
-/** Log Out: whoever has the phone next finds nothing of the accounts that were open on it. */
+/** Deletes people's data at a Log Out, so that the next person on this device finds nothing of it. */
 import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
 import { names, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
@@ -6,7 +6,7 @@ import { mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { runSql } from './database.ts';
 
-/** What stays: all that belongs to the device and its installation, and the numbers that sign in with their PIN. */
+/** The keys that stay at a Log Out: those of the device and its installation, and the numbers that have a PIN here. */
 const keptKeys = new Set<string>([
   keys.device,
   keys.heldTopics,
@@ -26,69 +26,69 @@ const keptKeys = new Set<string>([
   keys.signedInNumber,
   keys.isForgetting,
 ]);
-/**
- * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be
- * handed in then.
- */
+/** Unsent messages, exam answers and worksheets stay too, because their writer can send them after the next sign-in. */
 const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
 const { account, name } = keptReplies.columns;
 const unsentTables = [outgoing, answers, colourings].map(({ name }) => name);
 
-/** Photos of exam answers that were not uploaded, as `photos.ts` leaves them, with the answer that each belongs to. */
-const photosOf = /^draft (\d+) exam answer (.+) files$/;
+/** Under such keys `photos.ts` stores the photos of an exam answer until they are uploaded: account, then question. */
+const photosKey = /^draft (\d+) exam answer (.+) files$/;
 interface Photo {
   path: string;
 }
+/** The exam answers whose photos were not uploaded. */
 const unsentPhotos = () =>
   storage.keys().flatMap(key => {
-    const [, account, question] = photosOf.exec(key) ?? [];
+    const [, account, question] = photosKey.exec(key) ?? [];
     return account && question
       ? [{ account, answer: `answer ${question}`, files: storage.read<Photo[]>(key) ?? [] }]
       : [];
   });
 
 /**
- * Whoever closes the app during a Log Out has logged out all the same: the next start clears the rest. On a shared computer
- * the mark stays until somebody signs in, because windows that were open there may still have written something.
+ * Completes a Log Out during which the app was closed. In the web edition `keys.isForgetting` stays set until somebody
+ * signs in: other windows that were open may have stored something after the Log Out, which has to go too.
  */
 export const finishForgetting = async () => {
   if (storage.get(keys.isForgetting) && !storage.get(keys.signedInNumber)) await forgetAccounts();
 };
 export const endForgetting = () => storage.remove(keys.isForgetting);
 
-/** Worksheets that were not handed in, by the names under which their stars and colourings are kept. */
-const begunWorksheets = () =>
+/** Counts the worksheets that were begun and not handed in. One worksheet can have both stars and a colouring. */
+const countWorksheets = () =>
   new Set([
     ...Object.keys(storage.read<object>(keys.worksheetStars) ?? {}),
     ...storage.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
   ]).size;
-/** Texts, forms and files that somebody began to write; a draft can have its text and its files. */
-function begunDrafts() {
+/** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
+function countDrafts() {
   const names = storage
     .keys()
-    .filter(key => key.startsWith('draft ') && !photosOf.test(key) && !/^(|\[\]|{})$/.test(storage.get(key)!));
+    .filter(key => key.startsWith('draft ') && !photosKey.test(key) && !/^(|\[\]|{})$/.test(storage.get(key)!));
   return new Set(names.map(name => name.replace(/ files$/, ''))).size;
 }
-/** Pages with something that would end with them: each says so when it is asked whether it can go. */
-const unsavedPages = () =>
+/** Counts the open pages with unsaved input: a page that has some cancels the event `beforeunload`. */
+const countUnsavedPages = () =>
   [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
     ({ contentWindow: page }) => !(page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) ?? true),
   ).length;
-const entriesIn = (kind: RegExp) =>
+/** Counts the entries of all stored records whose keys match. */
+const countEntries = (keyPattern: RegExp) =>
   storage
     .keys()
-    .reduce((sum, key) => sum + (kind.test(key) ? Object.keys(storage.read<object>(key) ?? {}).length : 0), 0);
+    .filter(key => keyPattern.test(key))
+    .reduce((sum, key) => sum + Object.keys(storage.read<object>(key) ?? {}).length, 0);
 /**
- * What people may not have sent yet. On a phone messages, answers and worksheets go out at the next sign-in, and only a draft
- * is lost (`isLost`). On a shared computer everything is.
+ * What people may not have sent yet. A Log Out on a phone deletes only the kinds with `isLost`, and the others are sent
+ * after the next sign-in. A Log Out in the web edition deletes all kinds.
  */
 const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
-  { what: 'message', count: () => entriesIn(/^chtout/) },
-  { what: 'answer', count: () => entriesIn(/^exmout/) + unsentPhotos().length },
-  { what: 'worksheet', count: begunWorksheets },
-  { what: 'draft', isLost: true, count: () => begunDrafts() + unsavedPages() },
+  { what: 'message', count: () => countEntries(/^chtout/) },
+  { what: 'answer', count: () => countEntries(/^exmout/) + unsentPhotos().length },
+  { what: 'worksheet', count: countWorksheets },
+  { what: 'draft', isLost: true, count: () => countDrafts() + countUnsavedPages() },
 ];
-/** What a Log Out here would throw away, in words; empty when there is nothing. */
+/** What a Log Out on this device would delete: "2 messages and 1 draft". Empty when nothing would be lost. */
 export const unsentHere = () =>
   new Intl.ListFormat('en-IN').format(
     unsentKinds
@@ -97,7 +97,7 @@ export const unsentHere = () =>
       .flatMap(({ what, number }) => (number ? [`${number} ${what}${number === 1 ? '' : 's'}`] : [])),
   );
 
-/** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
+/** The web edition's Log Out. Other people use the computer too, so unsent data and known numbers are deleted too. */
 async function forgetAll() {
   storage.set(keys.isForgetting, '1');
   for (const key of storage.keys()) {
@@ -110,22 +110,23 @@ export async function forgetAccounts() {
   if (WEB) return forgetAll();
   storage.set(keys.isForgetting, '1');
   const photos = unsentPhotos();
-  const theirAnswers = new Set(photos.map(({ account, answer }) => `exmkept${account} ${answer}`));
+  const answersWithPhotos = new Set(photos.map(({ account, answer }) => `exmkept${account} ${answer}`));
   for (const key of storage.keys()) {
-    if (!keptKeys.has(key) && !isUnsent(key) && !photosOf.test(key) && !theirAnswers.has(key)) storage.remove(key);
+    const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answersWithPhotos.has(key);
+    if (!isKept) storage.remove(key);
   }
   const keptTables = [...unsentTables, ...(photos.length ? [keptReplies.name] : [])];
-  const [found] = await runSql([
+  const [tableNames] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
-  const tables = found!.rows.map(({ name }) => String(name));
+  const tables = tableNames!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
-  // The browser may have cleared the database away, but not the drafts.
+  // Of the saved answers only those stay whose photos were not uploaded. A browser may have deleted the table before.
   if (photos.length && tables.includes(keptReplies.name)) {
-    const isTheirAnswerSql = photos.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ');
+    const hasPhotosSql = photos.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ');
     await runSql([
       {
-        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${isTheirAnswerSql})`,
+        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${hasPhotosSql})`,
         values: photos.flatMap(({ account, answer }) => [account, answer]),
       },
     ]);

@@ -1,4 +1,4 @@
-/** The gallery itself, a script of its own. */
+/** The full-screen gallery. This script is loaded by `gallery.ts` when somebody opens the first picture. */
 import PhotoSwipe from 'photoswipe';
 import 'photoswipe/style.css';
 import { shareFiles } from '../device/share.ts';
@@ -19,16 +19,16 @@ async function save({ src, name }: Picture) {
   setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }
 
-/** What has the focus, also within a module's page. */
-function focused() {
-  const found = document.activeElement;
-  return ((found as HTMLIFrameElement | null)?.contentDocument?.activeElement ?? found) as HTMLElement | null;
+/** The element that has the focus, also when it is in a module's page. */
+function focusedElement() {
+  const element = document.activeElement;
+  return ((element as HTMLIFrameElement | null)?.contentDocument?.activeElement ?? element) as HTMLElement | null;
 }
 
 window.gallery = {
   open(pictures, index) {
     openGallery?.destroy();
-    const tapped = focused();
+    const tapped = focusedElement();
     const gallery = new PhotoSwipe({
       dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
       index,
@@ -38,9 +38,9 @@ window.gallery = {
       arrowPrevTitle: 'Previous (arrow left)',
       arrowNextTitle: 'Next (arrow right)',
       errorMsg: 'This picture could not be loaded.',
-      // Escape is the back key here.
+      // The Escape key is the app's back key, which closes the gallery already.
       escKey: false,
-      // The gallery would focus the module's frame; "destroy" below returns to the tapped picture.
+      // The library would focus the module's frame. The tapped picture in that frame gets the focus in "destroy" below.
       returnFocus: false,
     });
     gallery.on('uiRegister', () => {

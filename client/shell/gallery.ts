@@ -1,11 +1,12 @@
-/** The full-screen gallery. Its code is loaded with the first picture. */
+/** Opens pictures in the full-screen gallery, whose code (`gallery-page.ts`) is loaded with the first picture. */
 import { getVersion } from './version.ts';
 
 export interface Picture {
   src: string;
+  /** Width and height in pixels. Pages that don't know them leave them out. */
   w?: number;
   h?: number;
-  /** What the picture is called when it is saved. */
+  /** The file's name when somebody saves the picture. */
   name?: string;
 }
 interface Gallery {
@@ -38,21 +39,21 @@ function load() {
   return loading;
 }
 
-/** A picture with its size, as soon as that is known; the gallery opens without it. */
+/** Adds the picture's size, which the gallery needs. The gallery doesn't wait for it longer than a second. */
 function measure(picture: Picture) {
   if (picture.w && picture.h) return picture;
   const image = new Image();
   return new Promise<Picture>(done => {
-    const answer = () => done({ ...picture, w: image.naturalWidth, h: image.naturalHeight });
-    image.onload = image.onerror = answer;
-    setTimeout(answer, 1000);
+    const finish = () => done({ ...picture, w: image.naturalWidth, h: image.naturalHeight });
+    image.onload = image.onerror = finish;
+    setTimeout(finish, 1000);
     image.src = picture.src;
   });
 }
 
 /** The pictures of the last tap, until the gallery has opened. */
 let opening: readonly Picture[] | undefined;
-/** Opens the pictures, the one at `index` first. Of quick taps on several the last one counts. */
+/** Opens the gallery with the picture at `index`. After several quick taps only the last one counts. */
 export async function launchGal(pictures: readonly Picture[], index: number) {
   opening = pictures;
   try {
@@ -62,7 +63,7 @@ export async function launchGal(pictures: readonly Picture[], index: number) {
     if (opening === pictures) opening = undefined;
   }
 }
-/** Closes the gallery, also one that is still opening. Answers false when there is none. */
+/** Closes the gallery, even while it is opening. Returns false when there was none. */
 export function closeGallery() {
   const wasOpening = !!opening;
   opening = undefined;

@@ -1,4 +1,4 @@
-/** The pad of digits, with a line for a number or boxes for a code. Keys of a real keyboard do the same. */
+/** A keypad with the field for a mobile number or a code. A real keyboard works too. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { phoneNumber } from '../../contract/phones.ts';
@@ -10,19 +10,20 @@ interface Pad {
   label: string;
   value: string;
   length: number;
-  /** For a mobile number; anything else is a code. */
+  /** The country code before a mobile number: "+91". Without it the field is for a code. */
   prefix?: string;
+  /** Shows a dot in place of each digit. */
   hidden?: boolean;
-  /** The code that was sent last: it stays on view, and the next digit begins another. */
+  /** The code that was sent last. It stays in the field until the next digit begins a new code. */
   sent?: string;
   change(value: string): void;
 }
 
-/** For buttons below a field: without it the field would lose its cursor with every tap. */
+/** Handles `pointerdown` on a button near a field: otherwise a tap would take the cursor out of the field. */
 export const keepCursor = (event: Event) => event.preventDefault();
 
 export function keypad({ label, value, length, prefix, hidden, sent, change }: Pad) {
-  /** A code has a box for each digit; more than four don't fit. */
+  /** A code has a box for each digit. More than four boxes don't fit on a phone. */
   const hasBoxes = length <= 4;
   const write = (text: string) => {
     const entered = value === sent && text.length > length ? text.replace(value, '') : text;
@@ -37,8 +38,8 @@ export function keypad({ label, value, length, prefix, hidden, sent, change }: P
           hasBoxes
             ? Array.from(
                 { length },
-                (_, at) => html`
-                <span class="box ${at === value.length ? 'next' : ''}" aria-hidden="true">${shown(value[at])}</span>`,
+                (_, index) => html`
+                <span class="box ${index === value.length ? 'next' : ''}" aria-hidden="true">${shown(value[index])}</span>`,
               )
             : ''
         }

@@ -1,4 +1,4 @@
-/** Log Out, and the question before it when something would go that waits for its writer. */
+/** Logs people out. When a Log Out would delete something that was not sent, it asks them first. */
 import { html } from 'lit-html';
 import { active } from '../../contract/tables.ts';
 import * as keys from '../device/keys.ts';
@@ -15,8 +15,8 @@ import { forgetTopics } from './topics.ts';
 import { goToSignIn } from './ways-out.ts';
 
 /**
- * `forgets` is said when the person wants to leave: then this device forgets the accounts. Whoever was signed out by the
- * server finds everything again after the next sign-in.
+ * `forgets` is true when the person has chosen to log out: then the accounts' data is deleted from this device. A
+ * person whom the server has signed out finds everything again after the next sign-in.
  */
 export async function logOut(forgets = false) {
   if (view.leaving) return;
@@ -37,8 +37,10 @@ export async function logOut(forgets = false) {
   else location.reload();
 }
 
-/** What was not sent and would be lost, in words: while there is some, the question stands on the screen. */
-const state = store({ unsent: '' });
+const state = store({
+  /** What a Log Out would delete: "2 messages and 1 draft". While this is not empty, the question is on the screen. */
+  unsent: '',
+});
 export const isAskingToLogOut = () => !!state.unsent;
 export async function askToLogOut() {
   state.unsent = unsentHere();
@@ -46,7 +48,7 @@ export async function askToLogOut() {
   await drawn();
   document.querySelector<HTMLElement>('#above .answers button')?.focus();
 }
-/** The person stays signed in. Answers false when there was no question. */
+/** Closes the question, and the person stays signed in. Returns false when there was no question. */
 export function closeLogOutQuestion() {
   if (!state.unsent) return false;
   state.unsent = '';

@@ -1,4 +1,4 @@
-/** The shell page: decides between sign-in and account list, then wakes the device. */
+/** Starts the app on a phone: draws the sign-in or the account list, and then starts everything that can wait. */
 import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
@@ -23,14 +23,14 @@ import { offerServices } from './services.ts';
 import { openSignInScreen, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
-/** Versions of the installed package that need no newer one from the store. */
-const storeVersions = ['1.9'];
+/** The versions of the store's package that need no update. */
+const currentPackages = ['1.9'];
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen } as Partial<
   Record<ScreenName, () => ReturnType<typeof html>>
 >;
-/** A deployment that names no store has no newer package for anybody. */
-const isOutdated = () => !!deployment.store && !storeVersions.includes(storage.get(keys.androidPackage) ?? '');
+/** Without the address of a store nobody is asked to update. */
+const isOutdated = () => !!deployment.store && !currentPackages.includes(storage.get(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
@@ -48,15 +48,15 @@ async function useHere() {
   await signInAgain();
 }
 
-// An installed app is served at its first address too.
+// The service worker serves the installed app at "/" too. The window then takes the shell's own address.
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
 // A package from a store opens the app with its version in the address.
-const packaged = new URLSearchParams(location.search);
+const parameters = new URLSearchParams(location.search);
 for (const platform of [keys.androidPackage, keys.iosPackage]) {
-  const version = packaged.get(platform);
+  const version = parameters.get(platform);
   if (version !== null) storage.set(platform, version);
 }
-// The browser has emptied the device's store, but not its folders: the installer sets things right.
+// The browser has deleted `localStorage` but not the app's files. The installer then stores the settings again.
 if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
@@ -74,7 +74,7 @@ replaceDrawn(home!, () =>
   ),
 );
 mount(above!, () => {
-  // Below a question nothing can be reached, by keyboard neither.
+  // While a question is open, nothing below it can be tapped or reached by keyboard.
   frames!.inert = home!.inert = view.askExit || view.leaving || isAskingToLogOut() || ownership.elsewhere;
   return html`${chrome()}${exitQuestion()}${logOutQuestion()}${ownership.elsewhere ? otherWindowQuestion() : ''}`;
 });
@@ -83,8 +83,8 @@ window.addEventListener('unhandledrejection', ({ reason }) => {
   if (isFull(reason)) showError('This device has no space left. Please free some and try again.');
 });
 
-/** Everything that the first screen can do without. */
-function wakeDevice() {
+/** Starts everything that the first screen doesn't need. */
+function startBackgroundWork() {
   device.onBack(onBackKey);
   openDatabase();
   if (!people.number) void finishForgetting().catch(console.error);
@@ -92,16 +92,16 @@ function wakeDevice() {
   void followDeployment();
   void prepareMediaFolders();
   void updateModules();
-  // A private window loses its files when nobody looks at them for ten minutes.
+  // A private window deletes its files when nothing has read them for ten minutes.
   setInterval(() => {
     void installed();
   }, 4 * 60_000);
   if (people.number) setTimeout(() => refresh(true), 100);
   if (view.screen === 'accounts' && !view.inModules) keepDrawn(home!);
 }
-// A hidden window paints nothing: there the timer goes first.
+// A hidden window never paints, so there the timer starts the work.
 const painted = new Promise(done => {
   new PerformanceObserver(done).observe({ type: 'paint', buffered: true });
   setTimeout(done, 500);
 });
-void painted.then(wakeDevice);
+void painted.then(startBackgroundWork);

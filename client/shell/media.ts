@@ -1,4 +1,6 @@
-/** The folders in which people's captured, picked and fetched files lie. An earlier installation's files go once. */
+/**
+ * Creates the folders for people's photos, recordings and documents. The files of an earlier installation are deleted.
+ */
 import { makeFolder, names, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaParts, mediaRoot } from '../device/media.ts';
@@ -11,7 +13,7 @@ export async function prepareMediaFolders() {
   if (storage.get(keys.mediaIsCleared) !== '1') {
     storage.set(keys.mediaIsCleared, '1');
     const hasOldFiles = (await names(mediaRoot)).length > 0;
-    // What could not be removed now is removed at the next start.
+    // After a failure the next start tries again.
     if (hasOldFiles) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);

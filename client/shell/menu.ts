@@ -1,4 +1,4 @@
-/** The module frames, the bottom menu and what frames ask of them. */
+/** The modules' frames and the menu that switches between them. The modules' pages call many of these functions. */
 import { html } from 'lit-html';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
@@ -14,16 +14,18 @@ import { goToAccounts } from './ways-out.ts';
 export const state = store({
   /** Name of the open module; empty on the account list. */
   active: '',
-  /** The module that was open when the person went to the account list, for the way back. */
+  /** The module that was open when the person went to the account list. It opens again with the same account. */
   left: '',
-  /** The student is held back for dues, as the Activity page or the login said last. */
+  /** Whether the student owes fees, and may only open the Activity page. */
   owes: false,
+  /** Whether the menu is on view. */
   menu: true,
+  /** Whether the button that shows and hides the menu is on view. */
   icon: true,
-  /** Pixels that a page has asked for below the frames when it turned the screen; else the menu's height is free. */
+  /** Pixels that stay free below the frames, if a page has asked for some. Undefined leaves room for the menu. */
   below: undefined as number | undefined,
 });
-/** The person has switched the menu off: no page brings it back. */
+/** True when the person has hidden the menu: then pages can't show it again. */
 let switchedOff = false;
 
 /** In the web edition the menu stands beside the frames, not below them. */
@@ -37,10 +39,10 @@ export const frameOf = (name: string) => {
   const id = frames.find(frame => frame.name === name)?.id;
   return id ? (document.getElementById(id) as HTMLIFrameElement | null) : null;
 };
-/** A page of a frame, with whatever it offers; pages of other origins offer nothing. */
+/** The window of a frame's page, with the functions that the page offers to the shell. */
 export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
 export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
-/** What a module's page does wrong, or has no function for, is no reason for the person's tap to end half way. */
+/** Calls a function of a module's page. An error in that page is logged, so that the shell's own work goes on. */
 export function attempt(act: () => unknown) {
   try {
     act();
@@ -48,21 +50,25 @@ export function attempt(act: () => unknown) {
     console.error(error);
   }
 }
-const tellPage = (name: string, what: string) => attempt(() => pageOf(name)?.[what]?.());
-/** The address with which each frame is made. Even an empty frame costs as much as a small page: it has to be needed. */
+/** Calls a function of a module's page, if the page has one of that name. */
+const tellPage = (module: string, functionName: string) => attempt(() => pageOf(module)?.[functionName]?.());
+/**
+ * The address with which each frame is created, by module. A frame without an address is not created yet, because even
+ * an empty frame costs as much as a small page.
+ */
 const firstAddresses: Record<string, string> = {};
 /** Frames that show a page. */
 const filled = new Set<string>();
 /**
- * Puts a page into a frame without a step in the window's history. Addresses are the shell's: the browser would take them
- * from the page that asks, which can lie deeper.
+ * Shows a page in a module's frame, without a new entry in the window's history. `address` is relative to the shell's
+ * page, also when a page in another folder calls this.
  */
 export function showPage(name: string, address: string) {
   filled.add(name);
   const page = new URL(address, document.baseURI).href;
   const frame = frameOf(name);
   if (frame) return frame.contentWindow?.location.replace(page);
-  // The frame is made by the next drawing: nothing else may run before that.
+  // Drawing creates the frame. That happens now, because the caller may use the frame next.
   firstAddresses[name] = page;
   drawNow();
 }
@@ -70,7 +76,9 @@ export function blankPage(name: string) {
   if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
 export const blankFrames = () => filled.forEach(blankPage);
-/** Removes all pages at once: one that is only being left still runs, and would write again what Log Out clears. */
+/**
+ * Removes all frames at a Log Out. A page that is only left still runs for a moment, and could store something again.
+ */
 export function endPages() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
@@ -94,7 +102,7 @@ function toggleMenu() {
 }
 
 let beforeOverlay = { menu: false, icon: false };
-/** An overlay takes the whole window; closing it brings back what it hid. */
+/** Hides the menu for an overlay that fills the window. `closeOvrly` shows again what was on view. */
 export function openOvrly() {
   beforeOverlay = { menu: state.menu, icon: state.icon };
   hideMenu();
@@ -106,13 +114,14 @@ export function closeOvrly() {
   beforeOverlay = { menu: false, icon: false };
 }
 
+/** Reads whether the student owes fees, as the login or the Activity page has stored it. */
 const readDues = () => {
   state.owes = storage.get(keys.isLetIn) === 'N';
   return state.owes;
 };
 /**
- * A wide window has room for two modules: the institute's news stand beside whatever else is open, and beside the news
- * stands what there is to do. Whoever is held back for dues has the one page alone.
+ * The web edition shows a second module beside the open one: Activity beside the Community, and the Community beside
+ * all others. A student who owes fees has only the Activity page.
  */
 function moduleBeside() {
   if (!WEB || !menuEntries[state.active] || state.owes) return undefined;
@@ -120,24 +129,26 @@ function moduleBeside() {
 }
 /** Whether a module is on view. */
 export const checkMenu = (name: string) => state.active === name || moduleBeside() === name;
-/** Whether a module stands in the small frame. */
+/** Whether a module is on view in the small frame beside the open module. */
 export const isBeside = (name: string) => moduleBeside() === name;
-/** The column's size: the app is as wide as a phone, whatever the window is. */
+/** The width that pages have. In a wide window the phone's app is only a column. */
 export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
 
-/** Turns the screen: "l" for landscape, anything else for portrait, there with room below the frames. */
+/**
+ * Turns the screen: "l" is landscape, anything else portrait. `below` pixels stay free below the frames in portrait.
+ */
 export async function switchMode(mode: string, below = 0) {
   // A window on a desk can't be turned.
   if (WEB) return;
   device.lockOrientation(mode === 'l' ? 'landscape' : 'portrait');
-  // A phone takes about so long to turn its screen.
+  // A phone takes about a second to turn its screen.
   await wait(1000);
-  // Without a height from the page the menu decides, which may be back by now.
+  // Without `below` there is room for the menu, if that is on view by now.
   state.below = mode === 'l' ? 0 : below || undefined;
 }
 
-/** The account list, with the modules kept as they are. */
+/** Opens the account list. The modules' pages stay loaded. */
 export function routeSwitch() {
   tellPage(state.active, 'unsetFrameFocus');
   state.left = state.active;
@@ -153,8 +164,8 @@ export function showModules() {
   view.inModules = true;
 }
 
-/** Under this name the window keeps the module on view: a reload opens it again. */
-export const lastModule = 'module';
+/** The key under which `sessionStorage` has the open module, so that a reload opens it again. */
+export const openModuleKey = 'module';
 let tellModuleLeft = () => {};
 /** Settles when the person goes to another module. */
 export const leftModule = () =>
@@ -167,28 +178,27 @@ export function openModule(name: string) {
   if (name === state.active) return tellPage(name, 'scrollPageTop');
   tellPage(state.active, 'unsetFrameFocus');
   state.active = state.owes ? 'Activity' : name;
-  if (WEB) sessionStorage.setItem(lastModule, state.active);
+  if (WEB) sessionStorage.setItem(openModuleKey, state.active);
   tellModuleLeft();
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
-/** The server has said whether the student is held back: then the Activity page is the one to see. */
+/** Has to be called when the server has told whether the student owes fees. If so, the Activity page opens. */
 export function followDues() {
   const { active, owes } = state;
   if (readDues() && active && active !== 'Activity') openModule('Activity');
-  // The dues are paid: the news come back beside the Activity page.
+  // When the fees are paid, the Community appears again beside the Activity page.
   if (WEB && owes && !state.owes) focusPage();
 }
-/** Tells the pages on view that they are: each shows or hides menu and icon as its own screen needs them. */
+/** Tells each page on view that people see it now. The page then shows or hides the menu as its screen needs it. */
 export function focusPage() {
   for (const { name } of frames) {
-    if (checkMenu(name)) {
-      tellPage(name, 'setFrameFocus');
-      const word = modules.find(module => module.name === name)?.push?.word;
-      if (word) alerts.removeSeen(word);
-      if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
-    }
+    if (!checkMenu(name)) continue;
+    tellPage(name, 'setFrameFocus');
+    const word = modules.find(module => module.name === name)?.push?.word;
+    if (word) alerts.removeSeen(word);
+    if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
   }
 }
 
@@ -198,24 +208,24 @@ const menuEntries: Record<string, { caption: string; icon: IconName }> = {
 };
 
 let areMounted = false;
-/** The frames come with the first account: the list is there sooner without them. */
+/** Draws the frames when the first account opens. The account list appears sooner without them. */
 export function prepareFrames() {
   if (areMounted) return;
   areMounted = true;
-  const place = document.getElementById('frames')!;
-  mount(place, () => {
-    place.className = view.inModules ? 'open' : '';
+  const area = document.getElementById('frames')!;
+  mount(area, () => {
+    area.className = view.inModules ? 'open' : '';
     return frameArea();
   });
-  // Pages that were installed separately may look for any of them.
+  // All frames are created after some seconds, because separately installed pages may look for any of them.
   void wait(5000).then(() => {
     for (const { name } of frames) firstAddresses[name] ??= 'about:blank';
-    // Drawn at once: a page that is shown next looks for its frame.
+    // The frames are drawn now, because the next call of `showPage` looks for them.
     drawNow();
   });
 }
 
-/** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
+/** Frames are never moved in the document, because that would reload their pages. Closed frames are only hidden. */
 const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('down')}</button>

@@ -1,20 +1,25 @@
-/** What each module's pages, frame, folder and push word are called, for whoever looks for them from outside. */
+/** The app's modules, with the names of their folders, pages, frames and push messages. */
 import type { OrgType } from '../../contract/records.ts';
 import type { AlertPlace } from '../../contract/topics.ts';
 import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
-  /** As the update service and the shell's frames call the module. */
+  /** The module's name in updates and for its frame. */
   name: string;
   /** The folder under the data root. */
   folder: string;
   /** The start page for each kind of institute. */
   pages: Record<OrgType, string>;
-  /** The frame, what the menu shows for it, and the script that the pages start from. */
+  /** The id of the module's frame, its button in the menu, and the script that its pages start. */
   frame?: { id: string; caption: string; icon: IconName; script: string };
-  /** The push word that announces news, the page's function that looks for them, and one that also shows them. */
+  /**
+   * `word` is the push message that announces news of the module. `refresh` is the page's function that fetches the
+   * news, and `show` the one that also opens them.
+   */
   push?: { word: AlertPlace['word']; refresh: string; show?: string };
-  /** The page's function for the push word "places": somebody has moved, and what the module shows depends on that. */
+  /**
+   * The page's function for the push message "places", which comes when somebody has changed class, section or batch.
+   */
   places?: string;
 }
 

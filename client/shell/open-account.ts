@@ -1,4 +1,4 @@
-/** Opening an account: signed in at its server, recorded for the module pages, its modules loaded. */
+/** Opens an account: signs in at its server, stores the account for the modules' pages, and loads these pages. */
 import type { Account } from '../../contract/records.ts';
 import { active } from '../../contract/tables.ts';
 import { keepOpenAccount } from '../device/accounts.ts';
@@ -12,10 +12,10 @@ import {
   blankFrames,
   focusPage,
   followDues,
-  lastModule,
   leftModule,
   state as menu,
   openModule,
+  openModuleKey,
   prepareFrames,
   showModules,
   showPage,
@@ -31,11 +31,11 @@ export const opened = store({
   account: undefined as Account | undefined,
   /** The account whose row is marked: the open one, or the one that is being opened. */
   marked: '',
-  /** Signed in at its server; false while it was opened without a network. */
+  /** Whether the account is signed in at its server. False when it was opened without a network. */
   signedIn: false,
-  /** The cookies of the login address; uploads take their key from them. */
+  /** The cookies that the login has set. Uploads read their key from them. */
   cookies: '',
-  /** Held back for dues, as the login said. */
+  /** Whether the student owes fees, as the login said. */
   owes: false,
 });
 
@@ -51,7 +51,7 @@ function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
 }
 
 type Login = 'signed in' | 'offline' | 'refused';
-/** The account that is being opened at its server: who opens it a second time waits for the same answer. */
+/** The sign-in that is on its way. A second sign-in of the same account waits for the same answer. */
 let signingIn: { id: string; answer: Promise<Login> } | undefined;
 function signIn(account: Account) {
   if (signingIn?.id === account.id) return signingIn.answer;
@@ -75,14 +75,14 @@ async function askServer(account: Account): Promise<Login> {
   }
 }
 
-/** Closes what was open. Pages that serve a person, not an account, upload as the student. */
+/** Closes the open account. Worksheets, which need no open account, upload their files as this student. */
 export async function lendLogin(student: Account | undefined) {
   openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
   if (student) await signIn(student);
 }
 
-/** Pages read these once, when they are loaded. */
+/** The fields of an account that a module's page reads only while it loads. */
 const fieldsThatPagesUse = [
   'id',
   'firstName',
@@ -93,9 +93,9 @@ const fieldsThatPagesUse = [
   'sectionName',
   'access',
 ] as const;
-/** False also after a move, at the turn of the year, or with other rights: then the pages have to be loaded anew. */
+/** Whether the account is open and unchanged. With a new class or new rights its pages have to be loaded again. */
 const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.account?.[name] === account[name]);
-/** Counts how often an account was opened or closed: whoever has waited can tell whether that happened meanwhile. */
+/** Grows whenever an account is opened or closed, so that code can tell whether that happened while it was waiting. */
 let openingNumber = 0;
 export const opening = () => openingNumber;
 export async function openAccount(account: Account) {
@@ -111,17 +111,17 @@ export async function openAccount(account: Account) {
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
-  // At a site the pages are loaded meanwhile. What they ask too early waits until the account is open.
+  // In the web edition the pages load during the sign-in. Their first calls wait until the account is signed in.
   const isEntered = WEB && isSiteOf(account);
   if (isEntered) void enter(account, true);
   const login = await answer;
-  // Another row was tapped meanwhile: the last tap wins.
+  // The person has tapped another account meanwhile: the last tap wins.
   if (ownNumber !== openingNumber) return;
   endOperation();
-  // Without a network an account that was open here before shows what the device kept of it.
+  // Without a network, an account that was open here before shows the data that is stored on the device.
   if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {
     if (!isEntered) return enter(account, login === 'signed in');
-    // The first page is still empty: only now it is known whether the student is held back.
+    // The pages are loading already, and only now it is known whether the student owes fees.
     noteDues(true);
     return followDues();
   }
@@ -138,18 +138,18 @@ function closeAccount() {
   blankFrames();
 }
 
-/** The ids of accounts whose pages have kept something on this device. */
+/** The ids of the accounts that were opened on this device since the last Log Out. */
 const openedHere = () => storage.read<string[]>(keys.openedAccounts) ?? [];
 const wasOpened = ({ id }: Account) => openedHere().includes(id);
-/** Whether the server has ended the session: after a Log Out no opened accounts are remembered. */
+/** Whether the server has ended the session, and not the person: a Log Out by the person empties this list. */
 export const isSignedOut = () => openedHere().length > 0;
 
-/** Where every page that is loaded next finds its servers, also one that serves a person and no account. */
+/** Stores the account's servers, where every page that loads after this finds them. */
 function recordServers({ fileServer, boxServer }: Account) {
   storage.set(keys.fileServer, fileServer ?? '');
   storage.set(keys.boxServer, boxServer);
 }
-/** Where module pages look for the account that they serve. */
+/** Stores the account, where the modules' pages look for it while they load. */
 function recordAccount(account: Account) {
   recordServers(account);
   storage.set(keys.firstName, (account.firstName ?? '').toLowerCase());
@@ -157,31 +157,31 @@ function recordAccount(account: Account) {
   keepOpenAccount(account);
 }
 
-/** Where the modules' folders lie. */
+/** The address of the folder that has the modules' folders. */
 export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
 let firstIsReady = () => {};
 let firstIsFilled = () => {};
-/** A module page has drawn its first screen. */
+/** A module's page calls this when it has drawn its first screen. */
 export function pageReady(frame: string) {
   if (frame === firstModule.frame?.id) firstIsReady();
 }
 /**
- * A module page shows what the server has, or has nothing of it to show. At a desk the database and the other modules wait
- * until the first page has come so far.
+ * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the
+ * database and the other modules wait until the first page has called this.
  */
 export function pageFilled(frame: string) {
   if (frame === firstModule.frame?.id) firstIsFilled();
 }
-/** The module that an account opens with. Who is held back has the Activity page alone. */
+/** The module that opens with an account. Students who owe fees may only open the Activity page. */
 function chooseFirstModule() {
   const named = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
   if (opened.owes) return named('Activity')!;
-  return (WEB && named(sessionStorage.getItem(lastModule))) || named('Community')!;
+  return (WEB && named(sessionStorage.getItem(openModuleKey))) || named('Community')!;
 }
 let firstModule = chooseFirstModule();
 
-/** Offline nothing is noted: the Activity page has kept what the server said last. */
+/** Stores whether the student owes fees. Offline nobody knows, and the Activity page uses what the server said last. */
 function noteDues(signedIn: boolean) {
   if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
   else storage.remove(keys.isLetIn);
@@ -208,22 +208,22 @@ async function enter(account: Account, signedIn: boolean) {
   const filled = new Promise<void>(done => {
     firstIsFilled = done;
   });
-  // The page's address says whose it is, so that the server can tell a late call from a new one.
+  // A page's address names its account, so that the server recognises late calls of the account before.
   const load = ({ name, folder, pages }: Module) => {
-    // Another window may have opened another account since.
+    // Another window may have stored another account since.
     if (WEB) recordAccount(account);
     showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
-  // By the account and not by the tap: whoever taps the same row again still wants all modules.
+  // A second tap on the same account changes nothing: its other modules still have to load.
   const isLeft = () => opened.account?.id !== account.id;
-  // All pages share one thread: the first is there in half the time when the others follow it.
+  // All pages share one thread. The first one is ready in half the time when the others load after it.
   if (WEB) {
-    // A page that is on view from the start asks for its news at once.
+    // The first page is shown before it loads, because a page that is on view fetches its news at once.
     showFirst();
     load(firstModule);
     await Promise.race([filled, leftModule(), wait(2000)]);
     if (isLeft()) return;
-    // On a shared computer the database is empty: no first screen has to wait for it.
+    // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();
   } else {
     switchCover('ov');
@@ -244,7 +244,10 @@ function showFirst() {
   openModule(firstModule.name);
 }
 
-/** Back on the network, or back from another window, whose account may have taken this one's place. */
+/**
+ * Signs the open account in again, when the network is back or when the person comes back from another window, in which
+ * they may have opened another account.
+ */
 export async function signInAgain() {
   const { account } = opened;
   if (!account || view.leaving) return;

@@ -1,10 +1,10 @@
-/** What leaves the app: links in the system's browser. */
+/** Opens links in the system's browser, outside the app. */
 import { device } from '../device/device.ts';
 
-/** Encodes what an address may not hold, and leaves what is encoded already. */
+/** Encodes the characters that an address can't have. Those that are encoded already stay as they are. */
 const encoded = (address: string) => encodeURI(address.toWellFormed()).replace(/%25([\da-f]{2})/gi, '%$1');
 
-/** Only addresses of the web, of mail and of the phone are opened; anything else is dropped. */
+/** Opens web pages, mail addresses and phone numbers. Any other address is ignored. */
 export function openBrowser(address: string) {
   if (/^(https?:|mailto:|tel:)/i.test(address.trim())) device.openOutside(encoded(address.trim()));
 }

@@ -1,4 +1,6 @@
-/** Which screen of the sign-in block is on view, and where its back control leads. */
+/**
+ * The shell's own screens: sign-in, account list and contact. Which one is on view, and where its back button leads.
+ */
 import { drawn, store } from '../kit/draw.ts';
 import { leaveScreen } from './chrome.ts';
 
@@ -6,14 +8,15 @@ export type ScreenName = 'wait' | 'number' | 'target' | 'otp' | 'pin' | 'newPin'
 
 export const view = store({
   screen: 'wait' as ScreenName,
-  /** The module frames are on view instead. */
+  /** The modules are on view, and none of these screens. */
   inModules: false,
+  /** The question whether to exit the app is on view. */
   askExit: false,
-  /** Logging out: nothing can be begun any more. */
+  /** True during a Log Out, when nothing new may start. */
   leaving: false,
 });
 
-/** Where each back control leads; sign-in says which of its screens came before the password's. */
+/** The screen to which each back button leads. `signin.ts` changes it for the screen of the one-time password. */
 export const back: Partial<Record<ScreenName, ScreenName>> = {
   target: 'number',
   otp: 'number',
@@ -22,16 +25,16 @@ export const back: Partial<Record<ScreenName, ScreenName>> = {
 };
 
 let untilBack = new AbortController();
-/** Aborted when the person goes back: an answer that comes later must not lead them on again. */
+/** A signal that is aborted when the person goes back, so that a late reply doesn't open the next screen. */
 export const staying = () => untilBack.signal;
 
-/** Follows the back control of the screen, when it has one. */
+/** Opens the screen before. Returns false when there is none. */
 export function goBack(): boolean {
-  const to = back[view.screen];
-  if (!to) return false;
+  const previous = back[view.screen];
+  if (!previous) return false;
   untilBack.abort();
   untilBack = new AbortController();
-  show(to);
+  show(previous);
   return true;
 }
 
@@ -40,9 +43,9 @@ export function show(screen: ScreenName) {
   leaveScreen();
   focusScreen();
 }
-/** Whoever types or listens goes on where the eyes are: in the first field, else at the heading. */
+/** Focuses the screen's first field or else its heading, for people with a keyboard or a screen reader. */
 export async function focusScreen() {
   await drawn();
-  const first = (part: string) => document.querySelector<HTMLElement>(`#home ${part}`);
+  const first = (tag: string) => document.querySelector<HTMLElement>(`#home ${tag}`);
   (first('input') ?? first('h1'))?.focus();
 }

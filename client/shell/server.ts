@@ -16,20 +16,21 @@ export const accountsService = connect(
 );
 
 /**
- * What `signIn` is given to fetch the people and accounts of a number, `person`, that was proved on this device. A PIN that
- * comes along is the new one. The server reads no token: this word stands in its place.
+ * The arguments with which `signIn` fetches the people and accounts of a number. `person` is the key of a number that
+ * was verified on this device; with an empty text the server tells who is signed in. `pin` sets a new PIN. The server
+ * ignores the token, but the method needs one.
  */
 export function signInArguments(person: string, pin: string | null = null) {
   const { uuid, model } = device.info;
   return { person, uuid, model, token: 'token', pin };
 }
 
-/** The reply of a call, or nothing: then the person has been told why. */
+/** Waits for the reply of a call. Undefined when the call has failed, and then the person has been told why. */
 export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   try {
     return await call;
   } catch (error) {
-    // Without a connection the bar at the top has said so already.
+    // When there is no connection, the no-internet bar has told that already.
     const reason = error instanceof CallError && error.reason;
     if (reason === 'timeout' || reason === 'broken' || reason === 'refused')
       chrome.showError(inWords(error as CallError));
@@ -39,21 +40,22 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Settles once the server has heard of the last Log Out: who signs in before that would be logged out too. */
+/** Settles when the server has heard of the last Log Out. A sign-in before that would be ended by it. */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server; without a network, as soon as there is one again. */
 export function endSession() {
   storage.set(keys.isLeaving, '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
-    answer => answer.ok && hasLeft(),
+    answer => answer.ok && clearLeaving(),
     () => {},
   );
 }
+/** Whether the server has still to hear of a Log Out. */
 export const isLeaving = () => storage.get(keys.isLeaving) === '1';
-export const hasLeft = () => storage.remove(keys.isLeaving);
+export const clearLeaving = () => storage.remove(keys.isLeaving);
 
-/** Background work: a failure is nobody's concern, the next start tries again. */
+/** Makes a call in the background. When it fails, the result is undefined and nobody is told. */
 export const quietly = <Args, T>(
   method: (args: Args, options: CallOptions) => Promise<T>,
   args: Args,

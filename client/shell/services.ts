@@ -1,4 +1,6 @@
-/** What the frames' pages find on the shell's window: these names are what they are called by. */
+/**
+ * The functions that modules' pages call on the shell's window. Separately installed pages know them by these names.
+ */
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
@@ -15,7 +17,7 @@ import { connection } from './server.ts';
 import { getVersion } from './version.ts';
 import { worksheetServices } from './worksheets.ts';
 
-/** Copies a list, and the lists in it; everything else is shared. */
+/** Copies a list and the lists in it. Other values are not copied. */
 const getArray = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) ? getArray(item) : item));
 /** Calls a function of another frame's page by its name. */
@@ -27,8 +29,8 @@ const doNothing = () => {};
 
 let reopening: Promise<boolean> | undefined;
 /**
- * A page's account is closed at the server: answers whether it is open again. When it can't be opened, its person may be
- * signed out.
+ * Opens the account again when the server has closed it, and returns whether that worked. If it didn't, the person may
+ * be signed out, which a refresh of the account list finds out.
  */
 function reopen() {
   reopening ??= (async () => {
@@ -68,11 +70,11 @@ const services = {
   isBeside: menu.isBeside,
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
-  // Pages call it when back finds nothing to close. A site is left by its own menu, and not by Escape.
+  // Pages call this when the back key finds nothing to close. In the web edition that key never leaves the modules.
   routeSwitch: WEB ? doNothing : menu.routeSwitch,
   reopen,
   switchMode: menu.switchMode,
-  // The menu marks no home screens; pages of their own still say when they show theirs.
+  // Separately installed pages call these two when they open or leave their home screen. The shell needs neither.
   dispHome: doNothing,
   hideHome: doNothing,
   routeIframeCall,
@@ -83,7 +85,7 @@ const services = {
   followNumber: (person: string) => {
     void followNumber(person);
   },
-  /** The person has another photo, which the list of accounts shows too. */
+  /** Pages call this when the person has a new photo, which the account list shows too. */
   updProfilePic: () => {
     void refresh(true);
   },
@@ -92,14 +94,14 @@ const services = {
   openBrowser,
   openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
   ...(WEB ? { showLMSOvly } : {}),
-  /** Goes with every chat message. At a desk, which others use too, it is the account's. */
+  /** Sent with every chat message. In the web edition it is the account's id, because people share the computer. */
   getDeviceID: () => (WEB ? (opened.account?.id ?? '') : device.info.uuid),
   device: device.info,
   getVersion,
   checkIfWeb: () => WEB,
   alerts,
   ...worksheetServices,
-  /** Whether the server can be reached, as the open account; `check` asks anew. */
+  /** Whether the server can be reached and the open account is signed in. `check` asks the server. */
   connection: {
     get online() {
       return connection.online && (opened.signedIn || !opened.account);

@@ -16,7 +16,7 @@ import { keepCursor, keypad } from './keypad.ts';
 import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
-import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd, signInArguments } from './server.ts';
+import { accountsService as accounts, ask as askServer, clearLeaving, sessionEnd, signInArguments } from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
 const resendAfterSeconds = 90;
@@ -162,7 +162,7 @@ async function finish(pin: string | null) {
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
   if (reply.code === loginCode.ok && acceptPerson(reply)) {
-    hasLeft();
+    clearLeaving();
     return location.reload();
   }
   showError('Your accounts could not be opened. Please sign in again.');

@@ -1,7 +1,7 @@
 /**
- * The web edition's pages: one to sign in and to choose an account, and a site for each kind of institute, where the
- * account's modules are. They can lie on hosts of their own, which share the cookies alone: a site that doesn't know its
- * account asks the server. Hosts are settings; a window goes to no other.
+ * Moves a window between the pages of the web edition. One page has the sign-in and the account list, and a site for
+ * each kind of institute has the modules. These pages can lie on different hosts, which share only their cookies: a
+ * site that doesn't know its account asks the server. The hosts are settings, and no window goes to any other host.
  */
 import { type Account, type OrgType, toKeptAccount, toKeptPerson } from '../../contract/records.ts';
 import { peopleOf } from '../device/accounts.ts';
@@ -24,18 +24,17 @@ const cookieDays = 365;
 const readCookie = (name: string) => window.getCookie(name).replaceAll('"', '');
 const removeCookie = (name: string) => window.setCookie(name, '', -1);
 
-/** The address of the site that was open last: the server leads whoever comes back there. */
+/**
+ * The cookie with the address of the site that was open last. The server redirects people there when they come back.
+ */
 const siteCookie = 'autourl';
 export const forgetSite = () => window.setCookie(siteCookie, '', cookieDays);
 
-/** What pages of others read about the account that was opened last. */
+/** The cookies in which separately installed pages read the account that was opened last. */
 const accountCookies = ['wcookie', 'usrcookie', 'tpcscookie', 'bxid', 'fsid'] as const;
-/**
- * Every page of the domain can read these cookies: the keys that open an account, and those by which a PIN is asked for, stay
- * out.
- */
 function writeAccountCookies(account: Account) {
   const { phone, role, type, fileServer, boxServer } = account;
+  // Every page of the domain can read these cookies, so the secret keys of the account and its people are left out.
   const { cookie: _, ...openAccount } = toKeptAccount(account);
   const users = peopleOf(account, people.users)
     .slice(0, 2)
@@ -61,15 +60,15 @@ function writeAccountCookies(account: Account) {
     fsid: fileServer ?? '',
   };
   for (const name of accountCookies) {
-    // A browser drops a cookie that is too long: without this the one of another account would stay.
+    // A browser ignores a cookie that is too long. Without this line another account's cookie would stay then.
     removeCookie(name);
     window.setCookie(name, values[name], cookieDays);
   }
 }
 
-/** Under this name each window keeps its own account, also over a reload. */
-const accountOfWindow = 'account';
-/** Leaves for the site of an account; false when this window is there already. */
+/** The key under which `sessionStorage` has the id of this window's account, so that a reload opens it again. */
+const accountKey = 'account';
+/** Opens the site of an account. Returns false when this window is there already. */
 export function goToSite(account: Account) {
   const address = addressOf(account.type);
   writeAccountCookies(account);
@@ -91,30 +90,31 @@ function lastOpened() {
     return undefined;
   }
 }
-/** The account of this window, as its address, its memory or another window names it. */
-function ownId() {
+/** The id of this window's account: from its address, from before a reload, or the account that was opened last. */
+function accountIdOfWindow() {
   const chosen = /^#(\d+)$/.exec(location.hash)?.[1];
   if (chosen) {
     history.replaceState(history.state, '', location.pathname);
-    // Where somebody was in another account says nothing about this one.
+    // What the window has stored, such as the open module, belongs to the account before.
     sessionStorage.clear();
   }
-  const id = chosen ?? sessionStorage.getItem(accountOfWindow) ?? lastOpened();
-  if (id) sessionStorage.setItem(accountOfWindow, id);
+  const id = chosen ?? sessionStorage.getItem(accountKey) ?? lastOpened();
+  if (id) sessionStorage.setItem(accountKey, id);
   return id;
 }
-/** The account of this window; nothing when it is none of the person who has signed in. */
-export async function ownAccount() {
-  const id = ownId();
-  const find = () => people.accounts.find(one => one.id === id && one.phone === people.number && isSiteOf(one));
-  const found = find();
-  if (found || !id) return found;
-  // A site on a host of its own has no accounts stored: the server says who has signed in.
+/** This window's account. Undefined when the person who has signed in has no such account. */
+export async function accountOfWindow() {
+  const id = accountIdOfWindow();
+  const find = () =>
+    people.accounts.find(account => account.id === id && account.phone === people.number && isSiteOf(account));
+  const account = find();
+  if (account || !id) return account;
+  // A site on a host of its own has no stored accounts. The server tells who has signed in.
   const reply = await quietly(accountsService.signIn, signInArguments(''));
   return reply && acceptPerson(reply) ? find() : undefined;
 }
 
-/** Without this cookie all windows of a browser close: whoever logs out in one has left them all. */
+/** When somebody logs out in one window, this cookie is emptied, and all other windows of the browser log out too. */
 const signedInCookie = 'login';
 export function leaveSites() {
   forgetSite();
@@ -122,28 +122,29 @@ export function leaveSites() {
   for (const name of accountCookies) removeCookie(name);
   window.setCookie(signedInCookie, '', cookieDays);
 }
+/** Has to be called when somebody is signed in: from then on this window notices a Log Out in another one. */
 export function watchSession() {
   window.setCookie(signedInCookie, '1', cookieDays);
   endForgetting();
   async function check() {
-    // Somebody else may have signed in since.
+    // After a Log Out in another window somebody else may have signed in there.
     const isOpen = readCookie(signedInCookie) && storage.get(keys.signedInNumber) === people.number;
-    // The window that logs out has its own way there, once everything is cleared.
+    // A window that is logging out itself opens the next page when everything is deleted.
     if (isOpen || view.leaving) return;
     view.leaving = true;
     endPages();
-    // The pages of this window may have stored something since the Log Out: that goes too.
+    // This window's pages may have stored something after the Log Out, which has to be deleted too.
     await finishForgetting();
     goToAccounts();
   }
   setInterval(check, 1000);
-  // A browser slows the timers of a hidden window.
+  // Browsers slow down the timers of hidden windows, so the window also checks when somebody returns to it.
   window.addEventListener('focus', check);
 }
 
 /**
- * Each host has a store of its own, and clears it itself. So whoever logs out is led from host to host, whose addresses count
- * them ("/logout#2"), and at last to the page where the next one signs in.
+ * Continues a Log Out on the next host, because each host has a `localStorage` that only its own pages can clear. The
+ * number in the address ("/logout#2") counts the hosts that are done. After the last one the sign-in opens.
  */
 export function leaveNextHost(forgets: boolean) {
   const { account, school, coaching } = window.OVConfig;
@@ -153,12 +154,12 @@ export function leaveNextHost(forgets: boolean) {
   location.replace(forgets && clearedHosts < hosts.length ? `${next}/logout#${clearedHosts}` : `${account}/login`);
 }
 
-/** The cookie names the build that this browser saw last: with a new one everybody signs in once more. */
+/** The cookie with the date of the build that this browser used last. After an update people have to sign in again. */
 const buildCookie = 'edate';
 export function isNewBuild() {
   const edate = document.querySelector<HTMLMetaElement>('meta[name=edate]')?.content ?? '';
   if (readCookie(buildCookie) === edate) return false;
   window.setCookie(buildCookie, edate, cookieDays);
-  // Where a browser keeps no cookies, every page would begin with a Log Out.
+  // In a browser that stores no cookies every build would seem new, and every page would begin with a Log Out.
   return readCookie(buildCookie) === edate;
 }

@@ -1,10 +1,10 @@
-/** The shell's own tables. Nothing in the app reads them back; separately installed pages do. */
+/** Writes the shell's tables in the local database. Only separately installed pages read them. */
 import type { Table } from '../../contract/tables.ts';
 import { runOwn } from './database.ts';
 
 /**
- * Replaces the rows of a table. Mostly they are the same as before: then nothing is written, because the pages that load
- * meanwhile wait for the database.
+ * Replaces the rows of a table. When the rows have not changed, as is mostly the case, nothing is written: pages that
+ * are loading would have to wait for the database.
  */
 export function saveRows<C extends string>(
   { name, columns, create }: Table<C>,
@@ -19,7 +19,7 @@ export function saveRows<C extends string>(
     { sql: create },
     { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },
     {
-      sql: `INSERT INTO ${name}(${names}) SELECT ${fields.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
+      sql: `INSERT INTO ${name}(${names}) SELECT ${fields.map((_, index) => `value ->> ${index}`)} FROM json_each(?)
         WHERE NOT EXISTS (SELECT 1 FROM ${name})`,
       values,
     },

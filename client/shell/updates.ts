@@ -1,4 +1,4 @@
-/** Keeps every module current on its own: a newer archive is installed whole or not at all, and told. */
+/** Updates each module for which the server has a newer archive, and then tells which modules were updated. */
 import type { OrgType } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
@@ -14,13 +14,13 @@ interface ModuleRow {
   name: string;
   path: string;
   file: string;
-  /** The stamp of the installed archive. */
+  /** The version stamp of the installed archive. */
   timestamp: string;
-  /** "1" in the rows of coaching institutes: schools have the same folder, and that row is updated. */
+  /** "1" in the rows of coaching institutes: their modules are the same as the schools', whose rows are updated. */
   ignore?: '1';
 }
 
-/** The module table as it is stored: with the stamps of before, or that of the installed app. */
+/** The table of installed modules. A module that was never updated has the stamp of the whole app. */
 export function moduleTable(): ModuleRow[] {
   const installedStamp = storage.get(keys.installedStamp) ?? '0';
   const before = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
@@ -38,12 +38,12 @@ export function moduleTable(): ModuleRow[] {
   );
 }
 
-/** How much of new worksheets has come, for the account list's tile. */
+/** "40% done" while new worksheets are downloaded. The account list shows it. */
 export const download = store({ worksheets: '' });
 const showPart = (part: number) => {
   download.worksheets = `${Math.ceil(part * 100)}% done`;
 };
-/** Worksheets can be played once their module is on the device. */
+/** Lets people open the worksheets as soon as their module is on the device. */
 async function allowWorksheets() {
   if ((await installed())?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
 }
@@ -58,21 +58,21 @@ export async function updateModules() {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
       timeout: 30_000,
     });
-    // Only the name of a file: an address would lead away from the update server.
+    // Only a file name is accepted: a whole address could lead to another server.
     if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) return;
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
-      // The other archives are small: nobody sees them come.
-      const isShown = row.name === 'Worksheet';
-      if (isShown) showPart(0);
+      // Only the worksheets are so large that people see the progress of their download.
+      const showsProgress = row.name === 'Worksheet';
+      if (showsProgress) showPart(0);
       await installArchive({
         url: server + archive,
         publicKey,
         module: row.path,
-        ...(isShown && { progress: showPart }),
+        ...(showsProgress && { progress: showPart }),
       });
     } catch (error) {
-      // One bad archive stops no other; the next start tries again.
+      // The other modules are updated all the same, and the next start tries this one again.
       console.error(`${row.name} was not updated:`, error);
       return;
     } finally {
@@ -91,14 +91,15 @@ export async function updateModules() {
     void announce(row.name);
   }
   const updated: string[] = [];
-  /** One message names all updated modules, unless some take much longer than the others. */
+  /** Tells which modules were updated. One message names all of them, unless some take much longer than the others. */
   async function announce(name: string) {
     const count = updated.push(name);
-    await Promise.race([all, wait(10_000)]);
+    await Promise.race([allUpdates, wait(10_000)]);
+    // When another module was updated meanwhile, its call of this function names all of them.
     if (updated.length === count)
       showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
-  // All at the same time: an archive that hangs holds up no other.
-  const all = Promise.all(settings.filter(row => !row.ignore).map(update));
-  await all;
+  // All modules are updated at the same time, so that a slow download doesn't delay the others.
+  const allUpdates = Promise.all(settings.filter(row => !row.ignore).map(update));
+  await allUpdates;
 }

@@ -1,4 +1,4 @@
-/** The pages of the web edition to which one leaves; other pages know the way there as `cmnLogOut`. */
+/** Leaves this page for one of the web edition's own: the account list, the sign-in or the Log Out. */
 export const goToAccounts = () => window.cmnLogOut();
 export const goToSignIn = () => window.cmnLogOut('login');
 export const goToLogOut = () => window.cmnLogOut('logout');

@@ -1,4 +1,4 @@
-/** The shell of the web edition: sign-in and the account list, or the modules of the open account on its site. */
+/** Starts the web edition: the page with the sign-in and the account list, or the site with an account's modules. */
 import './web.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
@@ -17,7 +17,7 @@ import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { offerServices } from './services.ts';
 import { openSignInScreen, signInScreens } from './signin.ts';
-import { forgetSite, isNewBuild, isSite, ownAccount, watchSession } from './sites.ts';
+import { accountOfWindow, forgetSite, isNewBuild, isSite, watchSession } from './sites.ts';
 import { goToAccounts } from './ways-out.ts';
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
@@ -41,39 +41,39 @@ function showSignIn() {
 }
 
 async function showSite() {
-  const account = await ownAccount();
+  const account = await accountOfWindow();
   if (account) {
     document.title = `${account.organisationName} – Orvellium`;
     watchSession();
     device.onBack(onBackKey);
-    // Another window may have opened another account since, and files are fetched for the one that was opened last.
+    // Another window may have opened another account meanwhile, and the server sends files only for the latest one.
     window.addEventListener('focus', () => {
       void signInAgain();
     });
     await openAccount(account);
   }
   if (view.inModules) return;
-  // The account could not be opened: the list says why, and has the accounts as they are now.
+  // The account could not be opened. The account list loads the accounts again and shows what has changed.
   if (await connection.check()) return goToAccounts();
   showError('No internet connection.');
   connection.onChange(() => location.reload());
 }
 
 offerServices();
-const leaveLink = (covered: boolean) =>
-  html`<a class="log-out" href="/logout" ?inert=${covered} @click=${(event: Event) => {
+const logOutLink = (isCovered: boolean) =>
+  html`<a class="log-out" href="/logout" ?inert=${isCovered} @click=${(event: Event) => {
     event.preventDefault();
     void askToLogOut();
   }}>${icon('logout')}<span>Log Out</span></a>`;
 mount(above!, () => {
   const document = documentView();
-  // Below a question, or a file, nothing can be reached, by keyboard neither.
+  // While a file or a question is open, nothing below it can be clicked or reached by keyboard.
   const isCovered = !!document || isAskingToLogOut();
   frames!.inert = home!.inert = isCovered;
-  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${logOutQuestion()}`;
+  return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${document}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();
-// Without forgetting: what was not sent goes out after the next sign-in.
+// This Log Out deletes no data, so people can still send what they have written after they have signed in again.
 else if (isNewBuild() && people.number) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();

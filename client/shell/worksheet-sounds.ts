@@ -1,4 +1,6 @@
-/** What worksheets play. The pages bring sounds of their own, and ask for others by name. */
+/**
+ * The sounds of worksheets. Their pages play some themselves, which the shell mutes and stops, and ask it for others.
+ */
 import { device } from '../device/device.ts';
 import { attempt } from './menu.ts';
 import { appRoot } from './open-account.ts';
@@ -6,13 +8,13 @@ import { appRoot } from './open-account.ts';
 /** The folder of the worksheets' module. */
 export const worksheetsRoot = () => `${appRoot()}tandrel/`;
 
-/** A sound of a page: its player and its name. */
+/** A sound that a page plays. The pages call its player `o` and its name `u`. */
 interface Sound {
   o: { setVolume(volume: string): void; release(): void };
   u: string;
 }
 const playing: Sound[] = [];
-/** How loud each sound is, by its name. */
+/** The volume of each sound, from 0 to 1, by its name. */
 const volumes: Record<string, string> = {
   'misc/coin': '0.2',
   'misc/wrong': '0.05',
@@ -39,8 +41,9 @@ function muteAudio(mute: boolean) {
 }
 device.onPause(muteAudio);
 
+/** The sound that the shell itself plays for a page. */
 let ownPlayer: HTMLAudioElement | undefined;
-/** Plays a sound of the worksheets' module; one that the module does not have is silent. */
+/** Plays a sound from the worksheets' module. A name that the module doesn't have is ignored. */
 function initChainM(name: string) {
   if (isMuted) return;
   ownPlayer?.pause();
@@ -59,6 +62,6 @@ export const soundServices = {
     playing.push(sound);
   },
   checkMuted: () => isMuted,
-  /** Sounds are played by name: the page's element for them is not needed. */
+  /** Pages call this with an `<audio>` element, but the shell plays sounds by their names. */
   playAudio: () => {},
 };

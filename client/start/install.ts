@@ -11,26 +11,27 @@ import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { CallError, createRemote } from '../remote/remote.ts';
 
+/** The archive that holds the whole app. */
 const firstArchive = 'update_25-03-2023.zip';
 const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
 
-const nothing = () => {};
+const doNothing = () => {};
 const remote = createRemote(
   accsrv,
   policies.start,
   {
-    startOperation: nothing,
-    endOperation: nothing,
+    startOperation: doNothing,
+    endOperation: doNothing,
     getIgnorePrg: () => false,
-    unsetIgnorePrg: nothing,
-    showNoInternet: nothing,
-    hideNoInternet: nothing,
+    unsetIgnorePrg: doNothing,
+    showNoInternet: doNothing,
+    hideNoInternet: doNothing,
   },
   { online: true, check: async () => navigator.onLine },
 );
 const accounts = connect(appLoginService, remote);
 
-/** What went wrong, in words that help. */
+/** The message that people see when the installation has failed. */
 function explain(error: unknown) {
   if (error instanceof ArchiveError) return `${error.message} Nothing was installed.`;
   if (error instanceof CallError && error.reason === 'refused') return error.message;
@@ -48,8 +49,9 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
-    if (!storage.get(keys.appRoot) || (await installed())?.key !== UPDATE_KEY) {
-      // Asked first: whoever may not call the server need not fetch anything.
+    const isInstalled = !!storage.get(keys.appRoot) && (await installed())?.key === UPDATE_KEY;
+    if (!isInstalled) {
+      // The server is asked before the download: it refuses the call when the app was opened at a wrong address.
       const stamp = await accounts.timestamp();
       if (!stamp) throw new ArchiveError('The server does not know this version yet.');
       await installArchive({
@@ -67,7 +69,7 @@ async function install() {
       storage.set(keys.root, '/');
       storage.set(keys.appRoot, dataRoot);
       storage.remove(keys.moduleTable);
-      // The browser should not clear the app away when space runs short.
+      // Asks the browser not to delete the app when the device runs short of space.
       void navigator.storage.persist?.();
     }
     location.replace(shellAddress);
@@ -94,6 +96,6 @@ mount(document.getElementById('app')!, () => {
         : ''
     }`;
 });
-// The servers are named "localhost", and cookies go only to the name that set them.
+// The servers' addresses say "localhost". Their cookies would not be sent to "127.0.0.1".
 if (location.hostname === '127.0.0.1') location.replace(location.href.replace('127.0.0.1', 'localhost'));
 else void install();

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { readFeedList, readRowList, readStoredList } from '../../../contract/attachments.ts';
 import { durationOf, durationText, fileKind, sizeText } from '../../../contract/files.ts';
 import { isRefused } from '../../../contract/uploads.ts';
-import { withEnding } from '../../device/capture.ts';
+import { withExtension } from '../../device/capture.ts';
 import { withoutMarks } from '../emoji.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { groupSizes } from './grid.ts';
@@ -48,7 +48,7 @@ test('a picked file without an ending gets that of its type', () => {
     ['Plan', 'application/octet-stream', 'Plan'],
     ['Plan', '', 'Plan'],
   ] as const)
-    assert.equal(withEnding(new File(['At four.'], name, { type })).name, named);
+    assert.equal(withExtension(new File(['At four.'], name, { type })).name, named);
 });
 
 test('an id in a text leads to a file or nowhere', () => {

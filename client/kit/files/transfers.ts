@@ -1,6 +1,13 @@
 /** Uploads and downloads files. At most three are transferred at once; those that a person waits for go first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
-import { Answered, Cut, download as fetchInParts, keepTrying, type Line, standstillMs } from '../../device/transfer.ts';
+import {
+  Answered,
+  type Attempt,
+  Cut,
+  download as fetchInParts,
+  keepTrying,
+  standstillMs,
+} from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
 import { wait } from '../draw.ts';
 import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
@@ -59,21 +66,21 @@ const loginKey = () =>
  * long before the server has them. So the server is asked how many have come; as long as these get more, the line
  * moves. Behind some proxies the server can't tell: there the upload gets the time that a very slow line needs.
  */
-async function followArrival(tryName: string, size: number, line: Line, isOpen: () => boolean) {
+async function followArrival(tryName: string, size: number, attempt: Attempt, isOpen: () => boolean) {
   const slowestBytesPerMs = 20;
   let bytesBefore: number | undefined;
   for (;;) {
     // Most uploads are through by then.
     await wait(2000);
     if (!isOpen()) return;
-    const options = { credentials: 'include', signal: line.signal } as const;
+    const options = { credentials: 'include', signal: attempt.signal } as const;
     const answer = await fetch(arrivalAddress(tryName), options).catch(() => undefined);
     const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
     if (!isOpen()) return;
     const hasMoved = known && (known.complete || known.bytes > (bytesBefore ?? 0));
     const canNotTell = answer?.status === 404 && bytesBefore === undefined;
-    if (hasMoved) line.moved();
-    else if (canNotTell) line.moved(standstillMs + size / slowestBytesPerMs);
+    if (hasMoved) attempt.moved();
+    else if (canNotTell) attempt.moved(standstillMs + size / slowestBytesPerMs);
     if (answer) bytesBefore = known?.bytes ?? 0;
   }
 }
@@ -93,18 +100,18 @@ export function upload(
   form.append('sent', about.sent);
   if (about.preview) form.append('preview', about.preview, 'preview.jpg');
   form.append('file', file, about.name);
-  const send = (line: Line) =>
+  const send = (attempt: Attempt) =>
     new Promise<string>((done, fail) => {
       const tryName = crypto.randomUUID();
       form.set('try', tryName);
       const request = new XMLHttpRequest();
-      const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !line.signal.aborted;
+      const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !attempt.signal.aborted;
       request.upload.onprogress = ({ loaded, total }) => {
-        line.moved();
+        attempt.moved();
         onProgress(total ? loaded / total : 1);
       };
       request.upload.onload = ({ total }) => {
-        void followArrival(tryName, total, line, isOpen);
+        void followArrival(tryName, total, attempt, isOpen);
       };
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
@@ -113,7 +120,7 @@ export function upload(
         else fail(request.status >= 502 ? new Cut('The server is not there just now') : new Error('No id'));
       };
       request.onerror = request.onabort = () => fail(new Cut('The transfer was cut'));
-      line.signal.addEventListener('abort', () => request.abort());
+      attempt.signal.addEventListener('abort', () => request.abort());
       request.open('POST', `${window.OVConfig.fs}AppUpload`);
       request.withCredentials = true;
       request.send(form);

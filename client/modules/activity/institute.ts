@@ -16,7 +16,7 @@ import {
 import * as keys from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
-import { account, isSchool, supply } from '../../frame/session.ts';
+import { account, addToContext, isSchool } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
 import { askNewest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
@@ -57,7 +57,7 @@ export const institute = store({
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) => holds(institute, right);
 // Before the first answer the server takes the session that runs.
-supply({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
+addToContext({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
 
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
