@@ -8,7 +8,7 @@ import { drawn, wait } from './draw.ts';
 import { recordTable } from './record-table.ts';
 import { room, type Table } from './room.ts';
 import { scoreTable } from './score-table.ts';
-import { goBack, isOnTop, type Screen, screenAside, screenOnTop } from './screens.ts';
+import { goBackTo, isOnTop, screenAside } from './screens.ts';
 import { settings } from './settings.ts';
 
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
@@ -25,15 +25,6 @@ function drawTable<Row>(rows: readonly Row[], { columns, open, struck }: Table<R
 }
 type Column<Row> = [string, (row: Row) => unknown];
 
-/** Goes back to this list. Answers false when the person stays on a screen over it, as one with unsaved changes. */
-async function goBackTo(list: Screen) {
-  while (!isOnTop(list)) {
-    const screen = screenOnTop();
-    await goBack();
-    if (isOnTop(screen)) return false;
-  }
-  return true;
-}
 /** Handles a click in the list beside an open record: closes the record, which may ask first, and repeats the click. */
 async function clickAside(event: Event) {
   const control = (event.target as Element).closest<HTMLElement>('.aside.covered :is(button, a)');
@@ -59,10 +50,10 @@ const mainButton = () => document.querySelector<HTMLButtonElement>('.screen:not(
  */
 function saveByKey(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
-  const withKey = event.ctrlKey || event.metaKey;
+  const hasCtrl = event.ctrlKey || event.metaKey;
   const isField = target.matches('.score-table input, .form input, .screen :is([role=checkbox], [role=radio])');
-  const isEnter = event.key === 'Enter' && (withKey || (isField && !target.matches('form input')));
-  if (event.repeat || !(isEnter || (withKey && event.key.toLowerCase() === 's'))) return;
+  const isEnter = event.key === 'Enter' && (hasCtrl || (isField && !target.matches('form input')));
+  if (event.repeat || !(isEnter || (hasCtrl && event.key.toLowerCase() === 's'))) return;
   event.preventDefault();
   if (document.querySelector('.layer')) return;
   const button = mainButton();
@@ -78,6 +69,7 @@ const steps: Record<string, [number, number]> = {
   ArrowRight: [0, 1],
   Enter: [1, 0],
 };
+/** Answers whether the key has moved the focus. */
 function moveInTable(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const [down, right] = steps[event.key] ?? [0, 0];
@@ -97,17 +89,17 @@ function moveInTable(event: KeyboardEvent) {
   const next = (row.parentElement as HTMLTableSectionElement).rows[
     row.sectionRowIndex + (event.shiftKey ? -down : down)
   ];
-  const found = next?.cells[cell.cellIndex + right]?.querySelector<HTMLElement>('input, button, a');
-  if (!found) return false;
+  const control = next?.cells[cell.cellIndex + right]?.querySelector<HTMLElement>('input, button, a');
+  if (!control) return false;
   event.preventDefault();
-  found.focus();
+  control.focus();
   return true;
 }
 
 /** While the page is a small frame beside another module, these links do nothing: they would lead away from that. */
-const leadsAway = '.by .page, .by b, .banner';
-function clickSmall(event: Event) {
-  if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(leadsAway)) return;
+const farLinks = '.by .page, .by b, .banner';
+function stopFarLinks(event: Event) {
+  if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(farLinks)) return;
   event.preventDefault();
   event.stopPropagation();
 }
@@ -120,7 +112,7 @@ room.drawTable = drawTable;
 room.drawScores = scoreTable;
 
 const app = document.getElementById('app')!;
-app.addEventListener('click', clickSmall, { capture: true });
+app.addEventListener('click', stopFarLinks, { capture: true });
 app.addEventListener('click', clickAside, { capture: true });
 window.addEventListener('keydown', event => {
   if (!event.defaultPrevented && !moveInTable(event)) saveByKey(event);

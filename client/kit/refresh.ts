@@ -16,7 +16,7 @@ export interface RefreshOptions {
  * failed it answers undefined, and runs again after longer and longer pauses. Two steps never run at the same time: a
  * refresh that is started during one comes after it, without a pause.
  */
-export function refresher(step: () => Promise<boolean | undefined>, { always }: RefreshOptions = {}) {
+export function createRefresher(step: () => Promise<boolean | undefined>, { always }: RefreshOptions = {}) {
   let wanted = false;
   let running = false;
   let wake = () => {};

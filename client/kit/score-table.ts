@@ -19,18 +19,18 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
   const shown = scoreText(row, column);
   if (typeof pad === 'string')
     return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
-  const take = (value: string) =>
+  const writeScore = (value: string) =>
     write(row, { cells: row.cells.map((cell, at) => (at === column ? value : cell)), absent: false });
   // A grade can have several letters. Half of it is no score, but gets no message while the person types.
-  const type = ({ target }: Event) => {
+  const checkWhileTyping = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const score = scoreOf(input.value.trim(), pad);
-    if (score !== undefined) return take(score);
+    if (score !== undefined) return writeScore(score);
     if (!('maximum' in pad) || !/^\d+$/.test(input.value)) return undefined;
     say(allowedScores(pad));
     input.value = shown;
   };
-  const leave = ({ target }: Event) => {
+  const checkWhenLeft = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const text = input.value.trim();
     if (text === shown || scoreOf(text, pad) !== undefined) return;
@@ -42,7 +42,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     say(allowedScores(pad));
   };
   return html`<input aria-label="${columns[column]}, ${row.name}" autocomplete="off" .value=${shown}
-    @input=${type} @blur=${leave} @focus=${({ target }: Event) => (target as HTMLInputElement).select()}>`;
+    @input=${checkWhileTyping} @blur=${checkWhenLeft} @focus=${({ target }: Event) => (target as HTMLInputElement).select()}>`;
 }
 
 export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><table class="people-sheet">

@@ -6,7 +6,7 @@ import { icon } from './icons.ts';
 import { room } from './room.ts';
 import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
-function actionButton({ label, icon: iconName, marked, run }: HeadingAction) {
+function actionButton({ label, icon: iconName, hasNews: marked, run }: HeadingAction) {
   // A wide window has room for words: "Add Route" in place of a plus.
   const isInWords = !iconName || (room.hasMenu && iconName === 'plus');
   if (isInWords) return html`<button class="word" @click=${run}>${label}</button>`;

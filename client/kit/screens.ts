@@ -1,6 +1,6 @@
 /**
- * Opens and leaves the page's screens, which lie one on top of the other. The back key takes away whatever is on top.
- * What screens need for that comes from here too: the layers over them, and what is open.
+ * Opens and closes the screens of a page, which lie one on top of the other. Modules also import the layers from here
+ * (questions, menus, overlays), and what tells them which screens are open.
  */
 import { html, noChange, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -15,7 +15,18 @@ import { onNewDay } from './new-day.ts';
 import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
-import { type Entry, layers, newKey, type Screen, screenAside, screenOnTop, screenTitle, stack, top } from './stack.ts';
+import {
+  type Entry,
+  isOnTop,
+  layers,
+  newKey,
+  type Screen,
+  screenAside,
+  screenOnTop,
+  screenTitle,
+  stack,
+  top,
+} from './stack.ts';
 import { guardTaps, isRepeatedTap } from './taps.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
@@ -24,8 +35,8 @@ export { titleOf } from './screen-view.ts';
 export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, screenOnTop } from './stack.ts';
 
 /**
- * Opens a screen over the one on view; two taps on one thing open it once. `record` is what it shows, for a screen
- * below that can `reopen` it.
+ * Opens a screen over the one on view. A double tap opens it once. `record` is the id of the record that it shows:
+ * after a reload of the web edition, the screen below gets it to `reopen` the record.
  */
 export function go(screen: Screen, record: string | false = false) {
   const before = screenOnTop();
@@ -94,6 +105,18 @@ export async function goBack(): Promise<boolean> {
   } finally {
     keyBeingLeft = 0;
     leavesDuringSave = false;
+  }
+  return true;
+}
+
+/**
+ * Goes back until `screen` is on top. Answers false when the person stays on a screen over it, as with unsaved changes.
+ */
+export async function goBackTo(screen: Screen) {
+  while (!isOnTop(screen)) {
+    const before = screenOnTop();
+    await goBack();
+    if (isOnTop(before)) return false;
   }
   return true;
 }

@@ -20,9 +20,9 @@ test("a phone counts the server's seconds, whatever its own clock is set to, and
   assert.equal(pass(1000), '10:00:01');
   for (const set of [-90_000, 3_600_000]) {
     assert.equal(pass(0, set), '10:00:01');
-    assert.ok(clock.strayed);
+    assert.ok(clock.hasStrayed);
     clock.hear('2026-01-05 10:00:01');
-    assert.equal(clock.strayed, false);
+    assert.equal(clock.hasStrayed, false);
   }
   assert.equal(pass(0, 60_000), '10:00:01');
   clock.hear('2026-01-05 10:01:02');

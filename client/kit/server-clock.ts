@@ -11,7 +11,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
   let steadyWhenSet = steady();
   let deviceWhenSet = device();
   let isHeard = false;
-  // People can't change the steady clock, but some phones stop it while they sleep. `strayed` notices that, too.
+  // People can't change the steady clock, but some phones stop it while they sleep. `hasStrayed` notices that, too.
   const now = () => timeWhenSet + steady() - steadyWhenSet;
   const set = (time: number) => {
     timeWhenSet = time;
@@ -30,7 +30,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
       isHeard = true;
     },
     /** Whether the phone has slept or its clock was changed, so that the server must tell its time again. */
-    get strayed() {
+    get hasStrayed() {
       return Math.abs(steady() - steadyWhenSet - (device() - deviceWhenSet)) > 1500;
     },
   };

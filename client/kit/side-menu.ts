@@ -1,7 +1,7 @@
 /** The menu beside the screens in a wide window. It opens everything that tabs, tiles and lists open on a phone. */
 import { html, type TemplateResult } from 'lit-html';
 import { mount, store } from './draw.ts';
-import { goBack, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
+import { goBackTo, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
   /** By this name the entry is found again after a reload. */
@@ -26,22 +26,16 @@ const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =
     return [[path, entry], ...pathsOf(entry.entries ?? [], path)];
   });
 
-/** Shows the menu. Answers a function that opens a screen as the entry for it does, so that the entry is marked. */
+/**
+ * Shows the menu. Returns a function that opens something as its entry in the menu does, so that the entry is marked.
+ */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   /** `chosen` is the path of the entry that was chosen last, and `screen` what it has opened. */
   const state = store({ chosen: '', busy: false, screen: home });
-  /** Goes back to the first screen. Answers false when the person stays on another one, as one with unsaved changes. */
-  async function leaveAll() {
-    while (!isOnTop(home)) {
-      const screen = screenOnTop();
-      await goBack();
-      if (isOnTop(screen)) return false;
-    }
-    return true;
-  }
+
   async function choose(path: string, entry: MenuEntry) {
     if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.renews) return;
-    if (!(await leaveAll())) return;
+    if (!(await goBackTo(home))) return;
     Object.assign(state, { chosen: path, busy: true });
     try {
       await entry.open?.();

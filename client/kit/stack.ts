@@ -11,7 +11,7 @@ export interface HeadingAction {
   /** Shown in place of the label. */
   icon?: IconName;
   /** Has a dot, because something new waits behind this action. */
-  marked?: boolean;
+  hasNews?: boolean;
   /** Stays right of the title on a `full` screen too, because something else lies at its foot. */
   staysInHeading?: boolean;
   /** The action can't be undone. */

@@ -23,7 +23,7 @@ import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { onNewDay } from '../../kit/new-day.ts';
-import { refresher } from '../../kit/refresh.ts';
+import { createRefresher } from '../../kit/refresh.ts';
 
 type HomeReply = SchoolHome | CoachingHome;
 export type Figure = keyof SchoolHome['figures'][number];
@@ -152,7 +152,7 @@ export async function loadDay(day: string) {
   if (reply) takeSlots(reply, day);
 }
 
-export const refreshInstitute = refresher(() => loadInstitute(), { always: true });
+export const refreshInstitute = createRefresher(() => loadInstitute(), { always: true });
 /** The timetable from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), showKept()]);

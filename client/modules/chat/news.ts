@@ -4,7 +4,7 @@ import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { untilOnView } from '../../kit/focus.ts';
-import { refresher } from '../../kit/refresh.ts';
+import { createRefresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
 import { removeFromOutbox } from './outbox.ts';
@@ -58,7 +58,7 @@ const fullPoll = 100;
 let pushCame = false;
 /** True while the list of groups has to be loaded again, because groups may have been added or removed. */
 let groupsOutdated = true;
-const lookForNews = refresher(
+const lookForNews = createRefresher(
   async () => {
     if (groupsOutdated) {
       groupsOutdated = false;

@@ -8,7 +8,7 @@ import { quietly } from '../../kit/ask.ts';
 import { drawn, store } from '../../kit/draw.ts';
 import { withoutMarks } from '../../kit/emoji.ts';
 import { icon } from '../../kit/icons.ts';
-import { refresher } from '../../kit/refresh.ts';
+import { createRefresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { settings } from '../../kit/settings.ts';
 import { loadComments } from './actions.ts';
@@ -58,7 +58,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 }
 
 /** Loads the newest posts. Answering undefined makes `refresher` try again later; false says that all is loaded. */
-export const refreshFeed = refresher(async () => {
+export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
   const asked = nextNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
@@ -142,7 +142,7 @@ export const homeScreen: Screen = {
   actions: () => [
     { label: 'Videos', icon: 'film', run: openVideos },
     { label: 'Search', icon: 'search', run: openSearch },
-    { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
+    { label: 'Notifications', icon: 'bell', hasNews: news.fresh, run: openNews },
   ],
   view: () =>
     html`<div class="scroll" @scroll=${onScroll(homeFeed)}>${banners()}${addPromotionButton()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${homeFeed.loading ? skeleton(1) : ''}</div>`,

@@ -9,7 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
-import { refresher } from '../../kit/refresh.ts';
+import { createRefresher } from '../../kit/refresh.ts';
 import { go } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
 import { savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
@@ -45,7 +45,7 @@ const toNews = (rows: readonly NewsRow[], seen: Date) =>
     return store({ ...row, at, unseen: at > seen });
   });
 
-export const refreshNews = refresher(async () => {
+export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;
   const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;

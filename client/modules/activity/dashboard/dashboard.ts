@@ -27,7 +27,7 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { openViaMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
-import { refresher } from '../../../kit/refresh.ts';
+import { createRefresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
@@ -99,7 +99,7 @@ async function load() {
   // Everything came at once: `refresher` need not ask for more.
   return false;
 }
-const refresh = refresher(load, { always: true });
+const refresh = createRefresher(load, { always: true });
 
 /** Shows what the device has, then what the server says. */
 export async function refreshDashboard() {

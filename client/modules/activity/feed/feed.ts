@@ -16,7 +16,7 @@ import { untilOnView } from '../../../kit/focus.ts';
 import type { IconName } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
-import { refresher } from '../../../kit/refresh.ts';
+import { createRefresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
 import { kindChoice, kindsIn, titleBeginningsOf } from './kinds.ts';
@@ -116,7 +116,7 @@ async function fetchNew() {
   state.hasAnswered = true;
   return items.length > 0;
 }
-const lookForNew = refresher(fetchNew, { always: true });
+const lookForNew = createRefresher(fetchNew, { always: true });
 
 /** The question about notifications is loaded later: the home is drawn without it. */
 const later = store({ offer: (): TemplateResult | '' => '' });

@@ -41,7 +41,7 @@ function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
     notedAt = time;
     noteTime();
   }
-  const mayBeWrong = clock.strayed && state.online && time - askedAt > 10_000;
+  const mayBeWrong = clock.hasStrayed && state.online && time - askedAt > 10_000;
   if (!isBack && !mayBeWrong) return;
   askedAt = time;
   hear();

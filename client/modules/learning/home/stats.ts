@@ -4,7 +4,7 @@ import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { onNewDay } from '../../../kit/new-day.ts';
-import { refresher } from '../../../kit/refresh.ts';
+import { createRefresher } from '../../../kit/refresh.ts';
 import { courses } from '../courses/server.ts';
 
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
@@ -15,7 +15,7 @@ const examStates = { draft: 'D', published: 'P' } as const;
 export const examCount = ({ exams }: Stats, state: keyof typeof examStates) =>
   exams.find(row => row.state === examStates[state])?.count ?? 0;
 
-export const loadStats = refresher(
+export const loadStats = createRefresher(
   async () => {
     const reply = await quietly(courses.figures, {});
     if (!reply) return undefined;
