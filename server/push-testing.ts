@@ -11,17 +11,17 @@ import type { Phone } from './push-service.ts';
 function decrypt(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
   const salt = sealed.subarray(0, 16);
   const key = sealed.subarray(21, 86);
-  const part = sealed.subarray(86);
-  const derive = (from: Buffer, using: Buffer, what: string, length: number, ...more: Buffer[]) =>
-    Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${what}\0`), ...more]), length));
+  const encryptedRecord = sealed.subarray(86);
+  const derive = (from: Buffer, using: Buffer, purpose: string, length: number, ...more: Buffer[]) =>
+    Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${purpose}\0`), ...more]), length));
   const shared = derive(own.computeSecret(key), secret, 'WebPush: info', 32, own.getPublicKey(), key);
   const opener = createDecipheriv(
     'aes-128-gcm',
     derive(shared, salt, 'Content-Encoding: aes128gcm', 16),
     derive(shared, salt, 'Content-Encoding: nonce', 12),
   );
-  opener.setAuthTag(part.subarray(-16));
-  const text = Buffer.concat([opener.update(part.subarray(0, -16)), opener.final()]);
+  opener.setAuthTag(encryptedRecord.subarray(-16));
+  const text = Buffer.concat([opener.update(encryptedRecord.subarray(0, -16)), opener.final()]);
   // The last byte only marks the end of the text.
   return text.subarray(0, -1).toString();
 }

@@ -27,7 +27,7 @@ window.addEventListener('offline', () => {
 /** When a stream takes longer than this to open, the pages look for messages that they have missed meanwhile. */
 const slowOpeningMs = 500;
 
-/** Opens a new stream for the topics of now. The timer makes one stream of several changes in a row. */
+/** Opens a new stream for the changed topics. The timer makes several changes in a row open only one. */
 function reopen() {
   storage.write(keys.heldTopics, [...topics]);
   clearTimeout(openTimer);
@@ -77,9 +77,9 @@ function lookForNews() {
 
 export const push = {
   subscribe(names: readonly string[]) {
-    const fresh = names.filter(name => !topics.has(name));
-    for (const name of fresh) topics.add(name);
-    if (fresh.length) reopen();
+    const added = names.filter(name => !topics.has(name));
+    for (const name of added) topics.add(name);
+    if (added.length) reopen();
   },
   unsubscribe(names: readonly string[]) {
     if (names.filter(name => topics.delete(name)).length) reopen();
@@ -100,9 +100,9 @@ window.addEventListener('online', () => {
 /**
  * After this long in the background a new stream is opened, because the old one can have died while the phone slept.
  */
-const napMs = 60_000;
+const longBackgroundMs = 60_000;
 let hiddenSince = 0;
 document.addEventListener('visibilitychange', () => {
   if (document.hidden) hiddenSince = Date.now();
-  else if (stream && Date.now() - hiddenSince > napMs) open();
+  else if (stream && Date.now() - hiddenSince > longBackgroundMs) open();
 });

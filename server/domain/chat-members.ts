@@ -31,7 +31,7 @@ const belongsSql = (group: Group) =>
     : isStaffSql('a');
 const isStudentSql = `a.role = '${roles.student}'`;
 const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
-/** `listedSql` is the table of enrolments that count. With `account` only this member is read. */
+/** `enrolmentsSql` is the table of enrolments that count. With `account` only this member is read. */
 const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,

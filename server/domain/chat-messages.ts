@@ -67,8 +67,8 @@ export interface Draft {
   localId: string | null;
 }
 /**
- * Stores a message and returns its id. A message that the sender's device sends again, by its local id, is not stored
- * twice.
+ * Stores a message and returns its id. A message that the sender's device sends a second time, with the same local id,
+ * is not stored again.
  */
 export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
   const known =

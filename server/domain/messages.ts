@@ -19,7 +19,7 @@ import { isTrialBranch } from './signin.ts';
 const noneLeft = { errorCode: activityCodes.noSmsLeft };
 const onTrial = refuse('Everybody can try the app here, so nothing is sent');
 
-interface Letter {
+interface SmsToSend {
   numbers: Iterable<string>;
   text: string;
 }
@@ -27,7 +27,7 @@ interface Letter {
 export const sendSms = (branch: number, numbers: Iterable<string>, text: string) =>
   sendSeveral(branch, [{ numbers, text }]);
 /** Sends several texts, each to its own numbers. Either all of them are sent or none. */
-export function sendSeveral(branch: number, letters: readonly Letter[]): Refusal | undefined {
+export function sendSeveral(branch: number, letters: readonly SmsToSend[]): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
   const all = letters.map(({ numbers, text }) => ({
     text,

@@ -15,7 +15,7 @@ import { isStaffSql } from './roles.ts';
  * News for single people. `locked` is the text on a locked phone, which strangers can read: it has no names, amounts or
  * reasons. A notification with `stays` is only replaced by a newer one about the same record.
  */
-const toPeople = {
+const personalNews = {
   Attendance: { locked: 'Attendance', stays: true },
   Examination: { locked: 'Exam results' },
   Document: { locked: 'New document' },
@@ -26,13 +26,13 @@ const toPeople = {
   'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
 };
 /** News for the colleagues who have the right `readers`, and so may read the record that the news are about. */
-const toOffice = {
+const officeNews = {
   Leave: { locked: 'Leave application', readers: 'students' },
   'Suggestion Box': { locked: 'New suggestion', readers: 'suggestions' },
   Enquiry: { locked: 'Enquiries to answer today', readers: 'enquiries' },
   Access: { locked: 'Rights of a colleague', readers: 'colleagues' },
 } as const satisfies Record<string, { locked: string; readers: Right }>;
-type PersonalKind = keyof typeof toPeople;
+type PersonalKind = keyof typeof personalNews;
 
 interface News {
   text: string;
@@ -50,21 +50,26 @@ interface News {
 
 /** Tells several people of one institute the same news. They also go by mail, unless `locked` is false. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
-  const told = accounts.filter(account => account !== news.author);
-  if (told[0]) addNews(kind, toPeople[kind], told, news, news.locked !== false);
+  const recipients = accounts.filter(account => account !== news.author);
+  if (recipients[0]) addNews(kind, personalNews[kind], recipients, news, news.locked !== false);
 }
 /** Tells news to the colleagues of a branch who have the right to read them, and to the people whom they concern. */
-export function tellOffice(kind: keyof typeof toOffice, branch: number, news: News, concerned: readonly number[] = []) {
-  const { readers, ...words } = toOffice[kind];
+export function tellOffice(
+  kind: keyof typeof officeNews,
+  branch: number,
+  news: News,
+  concerned: readonly number[] = [],
+) {
+  const { readers, ...words } = officeNews[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
       `select id, role, access from account a where branch = ? and active = 1 and ${isStaffSql('a')}`,
       branch,
     )
     .filter(colleague => holds(colleague, readers));
-  const told = new Set([...office.map(({ id }) => id), ...concerned]);
-  told.delete(news.author ?? 0);
-  if (told.size) addNews(kind, words, [...told], news);
+  const recipients = new Set([...office.map(({ id }) => id), ...concerned]);
+  recipients.delete(news.author ?? 0);
+  if (recipients.size) addNews(kind, words, [...recipients], news);
 }
 
 /** Tells people in all accounts of their number that its PIN is locked. Their phones show only one notification. */

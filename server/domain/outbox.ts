@@ -15,8 +15,8 @@ export type Channel = 'sms' | 'mail';
 const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
 const mostAtOnce = 5;
 /**
- * How long a server has a message for itself while it sends it. If the server ends meanwhile, another one sends it
- * then.
+ * A message that a server is sending is reserved for this long. If the server ends meanwhile, another one sends the
+ * message after that time.
  */
 const reservationLength = 2 * minute;
 
@@ -106,7 +106,8 @@ function giveUp({ id, channel, sms }: Waiting) {
 const nextDue = (channel: Channel) =>
   store.one<Waiting>('select * from outbox where channel = ? and next <= ? order by next, id limit 1', channel, now());
 /**
- * Takes the next message that is due, and keeps other servers from it. SMS come first, because there can be many mails.
+ * Reserves the next message that is due, so that no other server sends it too. SMS come first, because there can be
+ * many mails.
  */
 const takeNext = () =>
   store.transaction(() => {

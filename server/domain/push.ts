@@ -15,18 +15,18 @@ const mostTopics = 300;
 /** The open streams that listen to each topic. */
 const streams = new Map<string, Set<FastifyReply>>();
 /** The session of each open stream, the oldest first. */
-const owners = new Map<FastifyReply, Session>();
-function closeStreams(isTheirs: (owner: Session) => boolean) {
-  for (const [reply, owner] of owners) {
-    if (isTheirs(owner)) reply.raw.destroy();
+const sessions = new Map<FastifyReply, Session>();
+function closeStreams(isToClose: (session: Session) => boolean) {
+  for (const [reply, session] of sessions) {
+    if (isToClose(session)) reply.raw.destroy();
   }
 }
 function closeOldestStream(phone: string) {
-  const oldest = [...owners].find(([, owner]) => owner.phone === phone);
+  const oldest = [...sessions].find(([, session]) => session.phone === phone);
   oldest?.[0].raw.destroy();
 }
 
-/** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */
+/** Opens a stream for a device. Of the topics that it asks for, it gets those of its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
   const accounts = accountsOf(session.phone);
   const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
@@ -35,7 +35,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   // The oldest stream is most likely that of a phone that has lost its network since.
   if (!mayHold('streams', session.phone)) closeOldestStream(session.phone);
   const release = hold('streams', session.phone);
-  owners.set(reply, session);
+  sessions.set(reply, session);
   reply.hijack();
   reply.raw.writeHead(200, {
     ...(reply.getHeaders() as Record<string, string>),
@@ -43,13 +43,13 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  store.listen(passOn, reconnectAll);
+  store.listen(handleBroadcast, reconnectAll);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
   const timer = setInterval(() => reply.raw.write(':\n\n'), keepAliveMs);
   reply.raw.on('close', () => {
     clearInterval(timer);
     release();
-    owners.delete(reply);
+    sessions.delete(reply);
     for (const topic of topics) {
       streams.get(topic)?.delete(reply);
       if (!streams.get(topic)?.size) streams.delete(topic);
@@ -65,7 +65,7 @@ export function notify(topics: Iterable<string>, word: PushWord) {
     store.broadcast([word, ...all.slice(start, start + mostTopics)].join(' '));
 }
 /** Handles a message that one of the servers has sent to all of them, this one included. */
-function passOn(news: string) {
+function handleBroadcast(news: string) {
   // After the word come the topics, or the hashes of the sessions that have ended.
   const [word, ...names] = news.split(' ');
   if (word === sessionsEndedWord) return closeStreams(({ hash }) => names.includes(hash));

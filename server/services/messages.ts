@@ -37,11 +37,11 @@ function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
     const numbers = to.split(',').filter(Boolean);
     return numbers.every(isPhone) ? numbers : undefined;
   }
-  // Callers who only have the right to enquiries write to the numbers of the people who enquire.
+  // Callers without the right to send SMS may only write to people who have enquired, and send their numbers.
   if (!holds(caller, 'addSms')) return undefined;
-  return groupsOf(caller, audience, to)?.flatMap(group => contactsOf(group).map(({ phone }) => phone));
+  return audiencesOf(caller, audience, to)?.flatMap(group => contactsOf(group).map(({ phone }) => phone));
 }
-function groupsOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string): Audience[] | undefined {
+function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string): Audience[] | undefined {
   const { branch } = caller;
   if (audience === 'class') {
     const found = classOf(caller, to);

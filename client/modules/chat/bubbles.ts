@@ -30,20 +30,22 @@ const firstDayOfReplies = '2019-06-11';
 export interface BubbleActions {
   reply(message: ChatMessage): unknown;
   sendAgain(entry: Outgoing): unknown;
-  drop(entry: Outgoing): unknown;
+  remove(entry: Outgoing): unknown;
   choose(message: ChatMessage): unknown;
 }
 
-const addressee = (toId: string | null, toName: string | null) =>
+const addresseeLine = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-function files(sent: string | null) {
+function fileList(sent: string | null) {
   const list = readStoredList(sent);
   return list.length ? showAttachments(list, { inPlace: true }) : '';
 }
 
-/** In a class group staff stand out, in a staff group the administrator. */
-const isImportant = (group: Group, { role }: ChatMessage) =>
+/**
+ * Whether a message is highlighted: in a class group those of the staff are, in a staff group those of administrators.
+ */
+const isHighlighted = (group: Group, { role }: ChatMessage) =>
   group.kind === 'staff' ? role === roles.administrator : role !== roles.student;
 
 /** The button that selects a message for deletion. `chosen` is undefined while no messages are being selected. */
@@ -65,10 +67,10 @@ function bubble(
     <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
       ${dayLine(context.dayHeading)}
       <div class="line">
-        <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
+        <div class="bubble ${!mine && isHighlighted(group, message) ? 'important' : ''}">
           ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
-          ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
-          ${files(message.files)}${messageText(message.text)}
+          ${mine || !isStudent ? addresseeLine(message.toId, message.toName) : ''}
+          ${fileList(message.files)}${messageText(message.text)}
           <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
           }</span>
@@ -89,8 +91,8 @@ const waitingBubble = (entry: Outgoing, context: RowContext, actions: BubbleActi
     ${dayLine(context.dayHeading)}
     <div class="line">
       <div class="bubble ${entry.refused ? 'refused' : ''}">
-        ${addressee(entry.toId, entry.toName)}
-        ${files(entry.files)}${messageText(entry.text)}
+        ${addresseeLine(entry.toId, entry.toName)}
+        ${fileList(entry.files)}${messageText(entry.text)}
         <span class="state"><time>${hourText(new Date(entry.time))}</time>${
           entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
@@ -99,7 +101,7 @@ const waitingBubble = (entry: Outgoing, context: RowContext, actions: BubbleActi
     ${
       entry.refused
         ? html`<div class="again">
-            <button @click=${() => actions.drop(entry)}>Remove</button>
+            <button @click=${() => actions.remove(entry)}>Remove</button>
             <button @click=${() => actions.sendAgain(entry)}>Send again</button></div>`
         : ''
     }

@@ -26,10 +26,10 @@ const delivered = 'D';
 const firstPageSize = 50;
 const nextPageSize = 30;
 
-const { name: table, columns } = messages;
-const { account: owner, group: groupColumn, id: idColumn } = columns;
+const { name: messageTable, columns } = messages;
+const { account: accountColumn, group: groupColumn, id: idColumn } = columns;
 /** Takes two values: the open account's member id, and the id of the group as text. */
-const isInThreadSql = `${owner}=? AND ${groupColumn}=?`;
+const isInThreadSql = `${accountColumn}=? AND ${groupColumn}=?`;
 const toValues = (message: ChatMessage): Record<keyof typeof columns, Value> => ({
   id: message.id,
   senderId: message.senderId,
@@ -82,17 +82,17 @@ const fields = Object.keys(columns) as (keyof typeof columns)[];
 /** The placeholder of a field's value in `saveStatements`, such as "?3". */
 const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
 /**
- * Stores messages. The server's copy of a message, which has a `groupKey`, replaces the stored one. A copy that was
- * made on this device when the message was sent is only added if none is stored.
+ * The statements that store messages. The server's copy of a message, which has a `groupKey`, replaces the stored one.
+ * A copy that was made on this device when the message was sent is only added if none is stored.
  */
 const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
   {
-    sql: `DELETE FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}=?`,
+    sql: `DELETE FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}=?`,
     each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
   },
   {
-    sql: `INSERT INTO ${table}(${Object.values(columns)}) SELECT ${fields.map((_, at) => `?${at + 1}`)} WHERE NOT EXISTS(
-      SELECT 1 FROM ${table} WHERE ${owner}=${parameterOf('account')} AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`,
+    sql: `INSERT INTO ${messageTable}(${Object.values(columns)}) SELECT ${fields.map(parameterOf)} WHERE NOT EXISTS(
+      SELECT 1 FROM ${messageTable} WHERE ${accountColumn}=${parameterOf('account')} AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`,
     each: sent.map(message => {
       const values = toValues(message);
       return fields.map(field => values[field]);
@@ -109,7 +109,7 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
     `SELECT ${messages.all}, newer FROM (
        SELECT *, sum(length(${columns.text})) OVER (
          ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
-       FROM (SELECT * FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
+       FROM (SELECT * FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
      WHERE coalesce(newer, 0)<? ORDER BY ${idColumn} DESC`,
     member,
     String(group.id),
@@ -126,7 +126,7 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
 
 async function countUnread(group: string) {
   const [unread] = await rows<{ count: number }>(
-    `SELECT count(*) count FROM ${table} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
+    `SELECT count(*) count FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     member,
     group,
     readSeen()[group] ?? 0,
@@ -265,8 +265,8 @@ export const fromCache: Source = {
     // A message that was sent from here has no `groupKey` until a poll brings the server's copy. It doesn't count,
     // because older messages of others may still be missing.
     const found = await rows<{ id: string; newest: number }>(
-      `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${table}
-       WHERE ${owner}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
+      `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${messageTable}
+       WHERE ${accountColumn}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
       member,
     );
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
@@ -277,7 +277,7 @@ export const fromCache: Source = {
   erase: async (group, first, last) => {
     await sql([
       {
-        sql: `DELETE FROM ${table} WHERE ${isInThreadSql} AND ${idColumn} BETWEEN ? AND ?`,
+        sql: `DELETE FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn} BETWEEN ? AND ?`,
         values: [member, String(group), first, last],
       },
     ]);

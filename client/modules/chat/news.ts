@@ -31,7 +31,7 @@ async function loadGroups() {
   if (!reply) return false;
   rights.callsStudents = !!reply.isAdmin || reply.callsStudents;
   // The office may have changed this right since the account was opened.
-  rights.marksStaff = isAdmin || reply.access;
+  rights.takesStaffAttendance = isAdmin || reply.access;
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
@@ -63,7 +63,8 @@ const lookForNews = createRefresher(
     if (groupsOutdated) {
       groupsOutdated = false;
       if (!(await loadGroups())) {
-        groupsOutdated = state.failed = true;
+        groupsOutdated = true;
+        state.failed = true;
         return undefined;
       }
     }
@@ -127,7 +128,7 @@ async function showNew(messages: readonly ChatMessage[]) {
   void removeFromOutbox(messages.filter(isMine));
   const inThread = messages.filter(({ group }) => group === openGroup);
   if (inThread.length) {
-    // Asked before the new messages move the thread.
+    // This has to be known before the new messages are drawn, because they change how far the thread is scrolled.
     const followsEnd = isAtEnd();
     if (inThread.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
     thread.messages = mergeMessages(thread.messages, inThread);
@@ -141,7 +142,8 @@ async function showNew(messages: readonly ChatMessage[]) {
 export async function watchNews() {
   const known = await source.knownGroups();
   if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });
-  for (void lookForNews(); ; void lookForNews()) {
+  while (true) {
+    void lookForNews();
     await wait(pollEveryMs);
     await untilOnView();
   }

@@ -36,7 +36,7 @@ function writeJournal(entries: readonly Outgoing[], owner = account.id) {
     if (entries.length) storage.write(`chtout${owner}`, entries);
     else storage.remove(`chtout${owner}`);
   } catch {
-    // There is no room: the database alone keeps the messages.
+    // When `localStorage` is full, only the database has the messages.
   }
 }
 /** The values of the column `state`. */
@@ -118,7 +118,7 @@ async function sendForAccount(owner: string, entry: Outgoing) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
-    // After any other failure the message stays stored until the chat of its own account is opened.
+    // After a lost connection the message is sent again. After any other failure it waits until its account is opened.
     if (!(error instanceof Refused)) return !isTemporary(error);
     await storeEntries([{ ...entry, refused: true }], owner);
     return true;
@@ -172,13 +172,8 @@ function nextBatch() {
   let characters = first.text.length;
   for (const entry of others) {
     characters += entry.text.length;
-    if (
-      oneByOne ||
-      entry.group !== first.group ||
-      batch.length === mostInCall.messages ||
-      characters > mostInCall.characters
-    )
-      break;
+    const isFull = batch.length === mostInCall.messages || characters > mostInCall.characters;
+    if (oneByOne || isFull || entry.group !== first.group) break;
     batch.push(entry);
   }
   return batch;
@@ -223,13 +218,13 @@ async function sendBatch(batch: readonly Outgoing[]) {
 
 async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
   const stored = batch.map(
-    (entry, at): ChatMessage => ({
+    (entry, index): ChatMessage => ({
       group: entry.group,
       text: entry.text,
       toId: entry.toId,
       toName: entry.toName,
       localId: entry.localId,
-      id: ids[at]!,
+      id: ids[index]!,
       key: '',
       groupKey: '',
       senderId: account.member,
@@ -240,7 +235,7 @@ async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
       deviceId,
     }),
   );
-  // A poll may have brought the server's copy already. `merge` keeps that one, because it has the keys too.
+  // A poll may have brought the server's copy already. That one is kept, because only it has the keys.
   const inThread = stored.filter(({ group }) => group === thread.group?.id);
   if (inThread.length) {
     thread.messages = mergeMessages(inThread, thread.messages);

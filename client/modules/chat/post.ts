@@ -23,13 +23,13 @@ export interface Addressee {
   title: string;
 }
 const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
-const common = { module: 'CHAT', nothingToSend, tooMany };
+const sharedOptions = { module: 'CHAT', nothingToSend, tooMany };
 /** `to` is the id of the one member who gets the message, or empty when the whole group does. */
 const messageComposer = (group: Group, to = '') =>
-  composerFor(`chat ${group.id} ${to}`, { ...common, placeholder: 'Type a message', longText: 500, tooLong });
+  composerFor(`chat ${group.id} ${to}`, { ...sharedOptions, placeholder: 'Type a message', longText: 500, tooLong });
 const homeworkComposer = (group: Group) =>
   composerFor(`chat ${group.id} homework`, {
-    ...common,
+    ...sharedOptions,
     placeholder: 'Type Homework',
     maxFiles: Number.POSITIVE_INFINITY,
     maxText: longestHomework,

@@ -35,7 +35,7 @@ export const rights = {
   /** Sees a button to call each student. */
   callsStudents: true,
   /** Takes the attendance of colleagues. */
-  marksStaff: mayUse('chat'),
+  takesStaffAttendance: mayUse('chat'),
 };
 
 /** The thread on view. `messages` is always replaced by a new list, because the same list is not drawn again. */

@@ -17,7 +17,7 @@ export interface RowContext {
   /** The heading above the first message of a day, such as "27 December"; undefined for the day's other messages. */
   dayHeading: string | undefined;
 }
-/** Has either a message that the server has, or an entry of the outbox. */
+/** A row shows either a message that the server has or an entry of the outbox. */
 export interface Row extends RowContext {
   key: string;
   message?: ChatMessage;
@@ -96,7 +96,7 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   return lists.map(list => {
     const { key } = list[0]!;
     const part = known.get(key);
-    const isSame = part?.rows.length === list.length && list.every((row, at) => row === part.rows[at]);
+    const isSame = part?.rows.length === list.length && list.every((row, index) => row === part.rows[index]);
     return isSame ? part : { key, rows: list, hasFiles: list.some(hasFiles) };
   });
 }
@@ -116,7 +116,7 @@ export function threadParts(messages: readonly ChatMessage[], outgoing: readonly
   const isSame =
     messagesDrawn === messages &&
     outgoingDrawn.length === outgoing.length &&
-    outgoingDrawn.every((entry, at) => entry === outgoing[at]);
+    outgoingDrawn.every((entry, index) => entry === outgoing[index]);
   if (isSame) return partsDrawn;
   const rowsDrawn = new Map(partsDrawn.flatMap(part => part.rows).map(row => [row.key, row]));
   const rows = rowsOf(messages, outgoing).map(row => {

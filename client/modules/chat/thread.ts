@@ -29,18 +29,19 @@ export async function reopenThread() {
   const groups = async () => {
     await renewGroups();
     await untilOnView();
-    return lastTap ? [] : state.groups;
+    // A group that the person has tapped meanwhile stays open.
+    return tapCount ? [] : state.groups;
   };
   await rowOpener(groups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
 /** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */
-let lastTap = 0;
+let tapCount = 0;
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
-  const tap = ++lastTap;
+  const tap = ++tapCount;
   const page = await source.open(group);
-  if (tap !== lastTap) return;
+  if (tap !== tapCount) return;
   // The group may have been deleted. Looking for news then removes its card.
   if (!page) {
     void askForNews();
@@ -103,7 +104,7 @@ const actions: BubbleActions = {
     sendAgain(entry);
     void scrollToEnd();
   },
-  async drop(entry) {
+  async remove(entry) {
     await removeFromOutbox([entry]);
     showLastOnCard();
   },

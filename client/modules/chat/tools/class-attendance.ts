@@ -25,6 +25,7 @@ const ticksOf: Record<string, { present?: true; late?: true }> = {
   P: { present: true },
   L: { present: true, late: true },
 };
+/** The letter that stands for the ticked boxes. */
 function codeOf({ ticks }: SheetRow<'present' | 'late'>) {
   if (ticks.late) return 'L';
   return ticks.present ? 'P' : 'A';
@@ -93,7 +94,7 @@ function createScreen(
     load: () => (isSchool ? server.classSheet(sheetParameters(group)) : askLesson()),
     isOnView: () => isOnTop(screen),
   });
-  /** Loads the sheet of the chosen subject. The other subject's sheet goes at once, even if the call fails. */
+  /** Loads the sheet of the chosen subject. The previous subject's sheet is removed at once, even if the call fails. */
   async function loadLesson() {
     const subject = chosenSubject();
     today.clear();
@@ -117,8 +118,8 @@ function createScreen(
     // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then
     // has empty lists of students.
     const isNamed = isSchool || !taken;
-    const ids = (people: typeof rows) => (isNamed ? people.map(({ id }) => id) : []);
-    const names = (people: typeof rows) => (isNamed ? people.map(({ name }) => name.split('-')[0]!.trim()) : []);
+    const ids = (students: typeof rows) => (isNamed ? students.map(({ id }) => id) : []);
+    const names = (students: typeof rows) => (isNamed ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
     const sent = {
       ...attendanceParameters(people, rows.map(codeOf), starts, format),

@@ -13,12 +13,12 @@ interface Tool {
   word?: string;
   /** The full name that screen readers say: "Homework for 7 B". */
   about(group: Group): string;
-  /** Whether the card of a group has it. */
+  /** Whether a group has this tool. */
   when(group: Group): boolean;
   open(group: Group): unknown;
 }
 const isClass = ({ kind }: Group) => kind === 'class';
-const isStaffOfSchool = (group: Group) => isSchool && !isClass(group);
+const isStaffGroupOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
   {
@@ -63,14 +63,14 @@ const tools: Tool[] = [
     place: 'card',
     label: 'ATT',
     about: () => 'My attendance',
-    when: group => isStaffOfSchool(group) && !isAdmin,
+    when: group => isStaffGroupOfSchool(group) && !isAdmin,
     open: async () => (await import('./own-attendance.ts')).showOwnAttendance(),
   },
   {
     place: 'card',
     label: 'ATT RPT',
     about: ({ name }) => `Attendance of ${name}`,
-    when: group => isStaffOfSchool(group) && rights.marksStaff,
+    when: group => isStaffGroupOfSchool(group) && rights.takesStaffAttendance,
     open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group),
   },
 ];

@@ -34,7 +34,9 @@ interface Sheet<S extends Subject> {
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
-  /** Loads the saved scores. Undefined when the call has failed. */
+  /**
+   * Loads the saved scores. Undefined when the call has failed. Subjects that are not on view load in the background.
+   */
   load(subject: S, isBackground?: boolean): Promise<readonly Omit<Score, 'name'>[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
@@ -80,13 +82,13 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
    * Returns whether there are any. `seen` returns the scores that a student had when the new ones were typed.
    */
   function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
-    const others = newest.filter(one => {
+    const enteredByOthers = newest.filter(one => {
       const own = typed.find(({ id }) => id === one.id);
       const known = [own, seen(one.id) ?? { cells: noScores }, unanswered.get(one.id)];
       return own && !known.some(scores => areSameScores(one, scores));
     });
-    if (!others.length) return false;
-    const texts = others.map(
+    if (!enteredByOthers.length) return false;
+    const texts = enteredByOthers.map(
       ({ id, cells, absent }) =>
         `${savedScoresOf(id)?.name} ${absent ? 'Abs' : cells.map(cell => cell || '–').join(' ')}`,
     );
@@ -135,7 +137,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       },
     },
   ]);
-  const chosen = () => subjects.find(({ id }) => id === choice.values.subject);
+  const chosenSubject = () => subjects.find(({ id }) => id === choice.values.subject);
   const mayLeave = mayLeaveSheet({ isChanged: () => changedRows().length > 0, markSaved: () => keepDraft([]) });
   async function choose() {
     grid.close();
@@ -143,13 +145,13 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     else choice.fill({ subject: state.subject?.id ?? '' });
   }
   async function load() {
-    const subject = chosen();
-    // The other subject's scores go at once, even if the call fails.
+    const subject = chosenSubject();
+    // The previous subject's scores are removed at once, even if the call fails.
     show([]);
     Object.assign(state, { subject: undefined, failed: false });
     if (!subject || !students.length) return;
     const saved = await sheet.load(subject);
-    if (subject !== chosen()) return;
+    if (subject !== chosenSubject()) return;
     if (!saved) {
       state.failed = true;
       return;
@@ -158,9 +160,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     state.subject = subject;
     restoreDraft();
     grid.startTyping(sheet.pad(subject));
-    if (WEB && room.isWide && columns.length === 1) void readOthers(subject, saved);
+    if (WEB && room.isWide && columns.length === 1) void loadOtherSubjects(subject, saved);
   }
-  async function readOthers(open: S, saved: readonly Omit<Score, 'name'>[]) {
+  async function loadOtherSubjects(open: S, saved: readonly Omit<Score, 'name'>[]) {
     const textOf = ({ id, cells, absent }: Omit<Score, 'name'>) => [id, absent ? 'Abs' : cells[0]!] as const;
     state.others = { ...state.others, [open.id]: new Map(saved.map(textOf)) };
     for (const subject of subjects) {

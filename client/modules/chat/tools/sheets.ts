@@ -36,7 +36,7 @@ export function attendanceParameters(
   return {
     ids,
     records,
-    days: rows.map(({ days }, at) => withLetter(days, codes[at]!, schoolDay(), starts, format)),
+    days: rows.map(({ days }, index) => withLetter(days, codes[index]!, schoolDay(), starts, format)),
     notified: ids,
     codes,
     known: records.length === rows.length,
@@ -46,10 +46,10 @@ export function attendanceParameters(
 
 /** Returns a `mayLeave` for the screen of a sheet, which asks before unsaved changes are lost. */
 export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
-  const sure = await leaveUnsaved(sheet.isChanged);
+  const mayLeave = await leaveUnsaved(sheet.isChanged);
   // While a save is running, the changes are kept: if it fails, they have to be saved again.
-  if (sure && !isLeavingDuringSave()) sheet.markSaved();
-  return sure;
+  if (mayLeave && !isLeavingDuringSave()) sheet.markSaved();
+  return mayLeave;
 };
 
 interface PeopleSheet<Row> {
@@ -60,8 +60,8 @@ interface PeopleSheet<Row> {
   markUnconfirmed(): void;
   markSaved(rows?: readonly Row[]): void;
 }
-/** How the sheet of a group is loaded and read. The sheets of classes and of the staff differ in this. */
-interface Today<Loaded, Person, Row> {
+/** How the sheet of a group is loaded and read, which differs between classes and the staff. */
+interface SheetOptions<Loaded, Person, Row> {
   group: Group;
   sheet: PeopleSheet<Row>;
   load(): Promise<Loaded>;
@@ -82,7 +82,7 @@ interface Today<Loaded, Person, Row> {
  * closed, they are there again once the sheet is opened.
  */
 export function createTodaysSheet<Person, Loaded extends { people: readonly Person[] }, Row>(
-  today: Today<Loaded, Person, Row>,
+  today: SheetOptions<Loaded, Person, Row>,
 ) {
   const {
     group,
@@ -146,14 +146,14 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       const tapped = sheet.changed();
       const all = sheet.state.rows;
       sheet.markUnconfirmed();
-      const isSaved = (person: Person, at: number) => tapped.includes(all[at]!) || !isSettled(person, loaded);
+      const isSaved = (person: Person, index: number) => tapped.includes(all[index]!) || !isSettled(person, loaded);
       return {
         loaded,
         /**
          * The people whom the save changes, as the server has them. `rows` has the same people as the sheet shows them.
          */
         people: loaded.people.filter(isSaved),
-        rows: all.filter((_, at) => isSaved(loaded.people[at]!, at)),
+        rows: all.filter((_, index) => isSaved(loaded.people[index]!, index)),
         markSaved: () => sheet.markSaved(all),
       };
     },

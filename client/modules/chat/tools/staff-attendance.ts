@@ -50,6 +50,7 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
     locked: loaded.checksIn ? missingHalves : [],
   };
 }
+/** The letter that stands for the ticked boxes. */
 function codeOf({ ticks }: Row) {
   const ticked = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
   const found = Object.entries(staffLetters).find(([, boxes]) => boxes.join() === ticked.join());
@@ -62,7 +63,7 @@ function listOf({ ticks: { first, second, late } }: Row) {
   if (first) return second ? 'present' : 'first';
   return second ? 'second' : 'absent';
 }
-/** The notices for the halves that were unlocked by hand. `locked` has the halves that the server sent as locked. */
+/** The notices for the halves that were unlocked by hand. `locked` has the halves that were locked before. */
 const noticesOf = (row: Row, locked: Row['locked']) =>
   halves
     .filter(half => locked?.includes(half) && !row.locked?.includes(half))
@@ -114,7 +115,7 @@ function createScreen(group: Group) {
       late: ids('late'),
       first: ids('first'),
       second: ids('second'),
-      notices: rows.flatMap((row, at) => noticesOf(row, rowOf(people[at]!, loaded).locked)),
+      notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
       notify: !taken,
     });
     if (!(await ask(call, { done: texts.saved }))) return;
