@@ -17,6 +17,7 @@ const laterScreens = (firstFile: string): Plugin => ({
   name: 'later screens',
   setup(bundle) {
     bundle.onResolve({ filter: /./ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
+      // `pluginData` marks the path that this plugin itself asks for below.
       if (kind !== 'dynamic-import' || pluginData) return undefined;
       const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
       return { ...resolved, namespace: 'later screens' };

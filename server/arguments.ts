@@ -49,14 +49,19 @@ export function readArguments({ method, context }: { method: Method; context: Co
   return args;
 }
 
-/** Whether the branch and the institute that the page has sent along are the caller's own. */
+/** Whether the branch and the institute that a page sends along are those of the caller. */
 export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
   paramsOf(params).every(({ name, context, list }, index) => {
-    const places = context && !list && args[index] ? placeParams[name] : undefined;
-    return !places || places.some(place => caller[place] === Number(args[index]));
+    const id = args[index];
+    // Undefined for all arguments that name no branch or institute.
+    const allowedPlaces = context && !list && id ? placeParams[name] : undefined;
+    return !allowedPlaces || allowedPlaces.some(place => caller[place] === Number(id));
   });
 
-/** The academic session that the page has chosen. A page that hasn't chosen one gets the running session. */
+/**
+ * The academic session that the page has chosen, or the running one if the page hasn't chosen any. Undefined in an institute
+ * without sessions.
+ */
 function findSession(sent: unknown, caller: Caller) {
   const id = Number(sent) ? sent : caller.academicSession;
   return id === null ? undefined : (findRecord('session', caller, String(id)) ?? notFound);
@@ -104,4 +109,4 @@ export function readValues({ params }: Method, args: Record<string, unknown>) {
   }
   return true;
 }
-const isRefusal = (found: object): found is Refusal => 'errorCode' in found;
+const isRefusal = (value: object): value is Refusal => 'errorCode' in value;

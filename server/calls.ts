@@ -43,7 +43,7 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
     maxAge: sessionLife / 1000,
   }) as const;
 
-/** The address that limits count by. One person can use millions of IPv6 addresses, so a whole IPv6 network counts as one. */
+/** Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
 
@@ -113,6 +113,7 @@ export async function serveCalls(
     const body = String(request.body ?? '');
     const address = networkOf(request.ip);
     const session = sessionIn(request);
+    // Limits count by phone number, and by network as long as nobody has signed in.
     const who = session?.phone ?? address;
     refuseTooMuch(who, body.length, !!session);
     const sentKey = request.headers[callKey];
@@ -120,6 +121,7 @@ export async function serveCalls(
     await waitForTurn(who);
     const sender = { ...keys, device, address, key };
     const text = await answerRequest(body, request.params.context, sender, signIn(reply));
+    // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));
     reply
       .type('text/plain; charset=utf-8')

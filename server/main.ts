@@ -65,7 +65,7 @@ export async function startServer() {
     letRequestsIn = done;
   });
   server.addHook('onRequest', async () => isReady);
-  allowOrigins(server);
+  refuseOtherWebsites(server);
 
   await server.register(calls => serveCalls(calls, appCookies));
   await server.register(accounts => serveAccounts(accounts, appCookies));
@@ -131,8 +131,8 @@ async function runTask(task: () => unknown) {
 }
 
 const portOf = ({ server }: FastifyInstance) => (server.address() as { port: number } | null)?.port;
-/** Refuses requests from pages of other websites. */
-function allowOrigins(server: FastifyInstance) {
+/** Refuses calls from pages of other websites. Browsers name the website of the calling page in the header "Origin". */
+function refuseOtherWebsites(server: FastifyInstance) {
   const isKnown = (origin: string) =>
     settings.origins.includes(origin) ||
     ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${portOf(server)}`);

@@ -66,6 +66,7 @@ function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const ownAddress = service.only ? `${address} ${service.only}` : address;
+    // A method that all institutes have must not share its name with one that only some of them have.
     const conflicting = service.only ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
     if (conflicting.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
     served.set(ownAddress, {
@@ -195,6 +196,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       if (isLookedUp) return caller;
       isLookedUp = true;
       caller = callerAt(request.page, session, sender.login);
+      // The phone is online, so it can now send answers to an exam that it has kept.
       if (caller) hearFrom(caller.device);
       return caller;
     }
@@ -206,7 +208,8 @@ export async function answerRequest(body: string, context: string, sender: Sende
       length += line.length;
       lines.push(line);
     };
-    // The calls run one after another, because a call may need what the one before has saved.
+    // The calls run one after another, because a call may need what the one before has saved. Between two of them, calls of
+    // other people get their turn.
     for (const [id, call] of request.calls.entries()) {
       const isFirst = id === 0;
       if (!isFirst) await waitForTurn(who);

@@ -24,7 +24,7 @@ import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
 const offsetToNoon = momentOf('2026-06-15', '12:00') - Date.now();
-/** Undoes `setClock`. The clock doesn't go back to noon: the time that the tests have taken still counts. */
+/** Undoes `setClock`. The clock then shows noon plus the time that the tests have taken so far. */
 export const resetClock = () => setClock(Date.now() + offsetToNoon);
 resetClock();
 

@@ -163,17 +163,17 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
     name,
   )!;
   for (const { name: subject, value: maximum } of maxima) {
-    const found = store.one<NamedRow>(
+    const knownSubject = store.one<NamedRow>(
       'select id, name from subject where class = ? and name = ?',
       schoolClass.id,
       subject,
     );
-    if (!found) continue;
+    if (!knownSubject) continue;
     const isChanged = store.run(
       `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
        on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
       id,
-      found.id,
+      knownSubject.id,
       maximum,
     );
     if (isChanged) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);

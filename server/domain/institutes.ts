@@ -48,6 +48,7 @@ function addBranch(
   knownBranches: readonly NamedRow[],
   report: Report,
 ) {
+  // When a branch of the last file is missing in this one, somebody has probably tried to rename it there.
   const renamed = knownBranches.find(
     known =>
       !branches.some(({ name }) => name === known.name) &&

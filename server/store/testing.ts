@@ -7,9 +7,9 @@ import { PostgresDatabase } from './postgres.ts';
 export function newDatabase() {
   if (!settings.database) return undefined;
   const name = `test_${randomBytes(8).toString('hex')}`;
-  const given = new PostgresDatabase(settings.database);
-  given.run(`create database ${name}`, []);
-  given.close();
+  const server = new PostgresDatabase(settings.database);
+  server.run(`create database ${name}`, []);
+  server.close();
   const address = new URL(settings.database);
   address.pathname = name;
   return address.href;
