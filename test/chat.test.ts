@@ -196,7 +196,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   const ravisChat = await chatOf(ravi, people.ravi);
   await expect(card(ravisChat, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
-  const lines = Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`);
+  const lines = Array.from({ length: 120 }, (_, index) => `line ${index + 1}\nof a message\nthat takes its room`);
   await service(ravi).sendMessages(messages(group.id, lines));
   await expect(card(ravisChat, 'Staff')).toContainText('line 120');
   await card(ravisChat, 'Staff').click();

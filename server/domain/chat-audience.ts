@@ -30,7 +30,9 @@ function staffAudience(group: Group): Audience[] {
 }
 export const audienceOf = (group: Group): Audience[] => [...studentAudience(group), ...staffAudience(group)];
 
-/** The students who see a message. They see none of other students, and none that is addressed to somebody else. */
+/**
+ * The students who see the caller's message: its addressee, or all students if a member of the staff has written it.
+ */
 function studentsWhoSee(group: Group, caller: Caller, addressee: number | null): Audience[] {
   if (addressee !== null) return [{ account: addressee }];
   return caller.student ? [] : studentAudience(group);

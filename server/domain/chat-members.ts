@@ -1,4 +1,4 @@
-/** Who is in a group of the chat, and who was added to teach there. */
+/** The members of the chat's groups, and the teachers who were added to them. */
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -126,7 +126,7 @@ export const groupsOfClass = ({ branch }: Caller, { id: classId }: { id: number 
     branch,
     classId,
   );
-/** The names of those who were added to a group. */
+/** The names of the teachers who were added to a group. */
 export const teachersOf = (group: number) =>
   store
     .all<{ name: string }>(

@@ -1,4 +1,4 @@
-/** The messages of the chat: who sees which, what is new, and what was erased. */
+/** Reads, stores and deletes the messages of the chat. */
 import { roles } from '../../contract/records.ts';
 import type { Erasure } from '../../contract/services/chat.ts';
 import { store } from '../store/store.ts';

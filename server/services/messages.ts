@@ -37,7 +37,7 @@ function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
     const numbers = to.split(',').filter(Boolean);
     return numbers.every(isPhone) ? numbers : undefined;
   }
-  // Callers without the right to send SMS may only write to people who have enquired, and send their numbers.
+  // With the right to enquiries alone, callers can write to single numbers, but not to whole groups.
   if (!holds(caller, 'addSms')) return undefined;
   return audiencesOf(caller, audience, to)?.flatMap(group => contactsOf(group).map(({ phone }) => phone));
 }
@@ -50,6 +50,6 @@ function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>,
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);
   if (place?.section) return [{ section: place.section }];
-  // For a class these are only the students who are in no section.
+  // The place is a class without a section: the SMS goes to its students who are in no section.
   return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
 }

@@ -76,7 +76,7 @@ function view() {
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;
   }
-  // The staff's own group stands above those of the classes.
+  // The group of the staff comes before the groups of the classes.
   const groups = ['staff', 'class'].flatMap(kind => state.groups.filter(group => group.kind === kind));
   return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>${belowGroups()}`;
 }

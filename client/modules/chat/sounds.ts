@@ -22,7 +22,7 @@ function play(startFrequency: number, endFrequency: number) {
     tone.start(start);
     tone.stop(start + lengthInSeconds);
   } catch {
-    // On a device without sound the message has to be shown all the same.
+    // A device that can't play sounds must still show the message.
   }
 }
 export const playIncoming = () => play(520, 780);

@@ -45,7 +45,7 @@ export const thread = store({
   /** Whether there may be older messages than the first of `messages`. */
   hasOlder: false,
   loadsOlder: false,
-  /** Messages that are chosen for deletion, by server id; undefined while nobody is choosing. */
+  /** The ids of the messages that are selected for deletion; undefined while no messages are being selected. */
   chosen: undefined as ReadonlySet<number> | undefined,
 });
 
