@@ -54,7 +54,7 @@ const watcher = new IntersectionObserver(
       const one = near.get(target);
       if (!one) continue;
       one.near = isIntersecting;
-      if (isIntersecting) void fetchFile(one, false);
+      if (isIntersecting) void fetchFile(one);
     }
   },
   { rootMargin: '400px' },
@@ -86,7 +86,7 @@ function control(one: Received) {
   if (state === 'moving')
     return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(progress)}</button>`;
   if (state === 'away')
-    return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, true)}>${icon('download')}</button>`;
+    return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, { wanted: true })}>${icon('download')}</button>`;
   return '';
 }
 
@@ -149,7 +149,7 @@ async function openFile(one: Received, opens: boolean) {
   }
   if (one.state === 'here') return show(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue', 'note');
-  await fetchFile(one, true);
+  await fetchFile(one, { wanted: true });
   // A computer has room for it at once; on a phone the person may go on reading.
   if ((opens || WEB) && one.local) show(one);
 }

@@ -12,9 +12,11 @@ import { icon } from './icons.ts';
 const unfolded = store({} as Record<string, boolean>);
 
 interface FoldedRow {
+  /** Identifies the row among all folded rows of the page. */
   key: string;
   date: string;
   text: string;
+  /** A small text under the row's text. */
   note: string;
 }
 export const foldedRow = ({ key, date, text, note }: FoldedRow) => html`<li class="folded">

@@ -12,7 +12,7 @@ interface Form<Name extends string> {
   write(name: Name, value: string): void;
 }
 
-/** In rows of three: the empty text leaves a gap, so that the 0 stands in the middle. */
+/** The keys stand in rows of three. The empty text leaves a gap, so that 0 stands in the middle. */
 export const digitKeys = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0'] as const;
 export const keyButtons = (labels: readonly string[], press: (key: string) => unknown) =>
   labels.map(label =>
@@ -25,6 +25,7 @@ export const keypad = <Name extends string>({ values, write }: Form<Name>, name:
     <button type="button" aria-label="Remove last" @click=${() => write(name, values[name].slice(0, -1))}>${icon('erase')}</button>
   </div>`;
 
+/** Buttons with texts that people write often. A tap puts the text into the field. */
 export const quickTexts = <Name extends string>(form: Form<Name>, name: NoInfer<Name>, texts: readonly string[]) =>
   html`<div class="choices quick-texts" role="group" aria-label="Texts">${texts.map(
     text => html`<button type="button" @click=${() => form.write(name, text)}>${text}</button>`,

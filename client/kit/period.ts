@@ -25,7 +25,7 @@ export function monthOf(day: string, months = 0): Period {
   return { from: text(Date.UTC(year, month - 1 + months, 1)), to: text(Date.UTC(year, month + months, 0)) };
 }
 const isOneDay = ({ from, to }: Period) => from === to;
-/** The next day or month, or the one before. */
+/** The next day or month, or with -1 the one before. */
 export const shiftPeriod = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The current month and the months before it, newest first. */

@@ -8,6 +8,7 @@ import type { Screen } from './screens.ts';
 import { searchBox } from './search.ts';
 
 interface SearchScreen extends Partial<Screen> {
+  /** The placeholder of the search box. */
   hint: string;
   /** Called with the typed text after every change. */
   changed(text: string): unknown;

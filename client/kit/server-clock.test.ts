@@ -10,9 +10,10 @@ test("a phone counts the server's seconds, whatever its own clock is set to, and
     () => device,
   );
   const seconds = () => new Date(clock.now() + 330 * 60_000).toISOString().slice(11, 19);
-  const pass = (on: number, off = on) => {
-    steady += on;
-    device += off;
+  /** Lets time pass on both clocks of the phone, and returns what the server's clock shows then. */
+  const pass = (steadyMs: number, deviceMs = steadyMs) => {
+    steady += steadyMs;
+    device += deviceMs;
     return seconds();
   };
   assert.equal(clock.now(), device, "the phone's own time until the server tells its");

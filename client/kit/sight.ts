@@ -1,7 +1,7 @@
 /** Scrolls to a row that was added: in a long list it can lie far below. */
 import { drawn } from './draw.ts';
 
-/** Waits until the person comes back to the screen of the row that was added last. */
+/** Scrolls once the person comes back to the screen of the new row. */
 let waitingScroll: MutationObserver | undefined;
 /** Scrolls to a row. While a form covers its screen, this waits until the person comes back. */
 export function bringIntoSight(row: Element) {

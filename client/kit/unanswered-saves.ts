@@ -1,6 +1,7 @@
 /**
- * Who opens another account, or closes the app, before a save was answered, is told of it on the way back. What was
- * written there is kept as a draft; saving it again stores it once.
+ * Who closes the app, or opens another account, before a save was answered does not see how it ends. When this page is
+ * opened again, it names the screens whose changes may not be saved. Their drafts are still there, and the server
+ * stores them once, even if the first save went well.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
@@ -8,14 +9,14 @@ import { isOnView, untilOnView } from './focus.ts';
 import { say } from './messages.ts';
 import { screensSaving } from './screens.ts';
 
-/** `frame` is the page's: each tells of its own screens. */
+/** `frame` is the id of the page's frame: every page names its own screens. */
 export function tellUnanswered(frame: string) {
   const key = `unanswered ${account.id} ${frame}`;
   const names = storage.get(key);
   storage.remove(key);
   const tellNames = () => say(`Perhaps not saved: ${names}. What you wrote is still there.`);
   if (names) tellNames();
-  // Another page was on view: the person is told again where the screen can be opened.
+  // If another page is on view, the message comes again on this one, where the person can open the screens.
   if (names && !isOnView()) void untilOnView().then(tellNames);
   window.addEventListener('pagehide', () => {
     const saving = screensSaving();

@@ -148,7 +148,7 @@ function incoming(item: Outgoing) {
   const one = receivedFile(arrived(item));
   const words = {
     looking: () => '',
-    away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, true)),
+    away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, { wanted: true })),
     moving: () => html`${percent(one.progress)} ${word('Cancel', one.file, () => cancelFetch(one))}`,
     here: () => word('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',

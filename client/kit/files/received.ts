@@ -65,7 +65,7 @@ async function lookUp() {
       if (local) return markAsHere(one, local);
       one.needsTap = !!path;
       one.state = 'away';
-      if (one.near) void fetchFile(one, false);
+      if (one.near) void fetchFile(one);
     }),
   );
 }
@@ -81,7 +81,7 @@ async function fetchWhenOnline() {
   while (!connection.online) await wait(2000);
   isWaitingForConnection = false;
   for (const one of receivedFiles.values()) {
-    if (one.near) void fetchFile(one, false);
+    if (one.near) void fetchFile(one);
   }
 }
 
@@ -105,7 +105,7 @@ function canFetch({ state, needsTap }: Received, wanted: boolean) {
 /**
  * Fetches the file. `wanted`: the person has asked for it and waits. Otherwise it comes because it is in view, or soon.
  */
-export async function fetchFile(one: Received, wanted: boolean) {
+export async function fetchFile(one: Received, { wanted = false } = {}) {
   if (!canFetch(one, wanted)) return;
   if (!wanted && !connection.online) {
     void fetchWhenOnline();
@@ -138,7 +138,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
 export function fetchAhead(files: readonly Attachment[]) {
   for (const one of files.map(receivedFile)) {
     one.near = true;
-    void fetchFile(one, false);
+    void fetchFile(one);
   }
 }
 /** Shows a file for whose copy the device has no room. It lasts as long as the page. */

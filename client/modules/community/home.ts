@@ -57,7 +57,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
   }
 }
 
-/** Loads the newest posts. Answering undefined makes `refresher` try again later; false says that all is loaded. */
+/** Loads the newest posts. Answering undefined makes `createRefresher` try again later; false says that all is loaded. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
   const asked = nextNumber();

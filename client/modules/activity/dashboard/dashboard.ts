@@ -96,7 +96,7 @@ async function load() {
   await show(true);
   const [poll] = polls;
   if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
-  // Everything came at once: `refresher` need not ask for more.
+  // Everything came at once: `createRefresher` need not ask for more.
   return false;
 }
 const refresh = createRefresher(load, { always: true });
