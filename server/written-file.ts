@@ -16,6 +16,7 @@ export type ReadNode<T> = (node: Node | null | undefined, file: ParsedFile) => T
 type Fields = Record<string, ReadNode<unknown>>;
 export type ValuesOf<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
 
+/** The file that is being read, with the mistakes that were found so far. */
 export class ParsedFile {
   readonly faults: { line: number; text: string }[] = [];
   readonly #lines: LineCounter;

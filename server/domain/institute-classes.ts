@@ -130,7 +130,7 @@ function saveGradedSubjects(
   }
 }
 /** The exams whose maximum marks can be changed, because no student has more marks than the new maximum. */
-const examsWithFreeMaximum = (schoolClass: NamedRow, exams: readonly Exam[], { report }: WithReport) =>
+const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[], { report }: WithReport) =>
   exams.filter(exam => {
     const subject = findTooManyMarks(schoolClass, exam);
     if (subject) {
@@ -186,8 +186,9 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
     report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);
   }
 }
+/** Saves the exams of one class, and tells its students of results that they can see from now on. */
 function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], institute: WithReport) {
-  const changeable = examsWithFreeMaximum(schoolClass, exams, institute);
+  const changeable = examsWithChangeableMaximum(schoolClass, exams, institute);
   const wanted = exams.map(exam => ({
     name: exam.name,
     ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),

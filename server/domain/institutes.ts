@@ -200,6 +200,7 @@ const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'exams'
 function fieldsByPart({ polls, grades, branches, ...file }: Institute) {
   const fields = {
     folders: branches.map(({ name, value }) => [name, value['drive folders']]),
+    // `saveAdministrators` itself compares each branch with the last file.
     administrators: '',
     specialRights: branches,
     prices: [file['fee names'], file['class prices']],

@@ -64,9 +64,11 @@ class Store {
     this.isOpen = false;
     this.#database?.close();
   }
+  /** Returns all rows of a query. Its values are given one by one for "?", or as one record for names as ":branch". */
   all<Row>(sql: string, ...values: Values) {
     return this.#database.all(sql, values) as Row[];
   }
+  /** Returns the first row of a query, or undefined when there is none. */
   one<Row>(sql: string, ...values: Values) {
     return this.#database.one(sql, values) as Row | undefined;
   }
